@@ -15,13 +15,14 @@
 #include "server/SocketFrames.h"
 
 namespace {
-constexpr double kLatency =
-    0.02;  // seconds of the game that a message takes to the server in process, and as many back
+// Game seconds that a message takes to the server in this process, and a reply back.
+constexpr double kLatency = 0.02;
 constexpr size_t kMaxSentLines = 10000;
 
-// The ports that the server in process answers to. Nothing listens there; they only tell the connections apart.
+// Ports of the server in this process. Nothing listens on them. They only tell the connections apart.
 constexpr int kHttpPort = 7000, kGamePort = 7001, kChatPort = 7002, kFightPort = 7003;
 
+// A socket connection to the server in this process.
 class LocalWire : public Wire {
 public:
     LocalWire(LocalServer& server, Channel channel, WireEvents events)
@@ -43,10 +44,10 @@ public:
     }
 
 private:
-    // Nothing is heard of a wire that was closed meanwhile.
-    void deliver(std::function<void(WireEvents&)> what) {
-        Loop::postAfter(kLatency, [look = std::weak_ptr(events_), what = std::move(what)] {
-            if (auto events = look.lock()) what(*events);
+    // Calls `deliverNow` after the latency, unless the connection has been closed by then.
+    void deliver(std::function<void(WireEvents&)> deliverNow) {
+        Loop::postAfter(kLatency, [weakEvents = std::weak_ptr(events_), deliverNow = std::move(deliverNow)] {
+            if (auto events = weakEvents.lock()) deliverNow(*events);
         });
     }
     void received(std::string bytes) {
@@ -62,6 +63,7 @@ private:
     int id_ = 0;
 };
 
+// A connection to an address that nobody answers.
 class NoWire : public Wire {
     void send(std::string) override {}
 };
@@ -70,34 +72,35 @@ class NoWire : public Wire {
 struct App::Body {
     AppOptions options;
     Engine engine;
-    std::unique_ptr<LocalServer> inProcessServer;  // headless
-    std::unique_ptr<NetworkServer> network;        // in a window
+    std::unique_ptr<LocalServer> inProcessServer;  // if headless
+    std::unique_ptr<NetworkServer> network;        // if in a window
     std::unique_ptr<DesktopNative> native;
     std::unique_ptr<NativeArena> arena;
     std::unique_ptr<DesktopShell> phone;
     std::deque<std::string> sentLines;
-    int neighbourConnection = 0;  // another player's connection
+    int neighbourConnection = 0;  // of the player who is played by `actAsNeighbour`; 0: not connected
 
     explicit Body(AppOptions given) : options(std::move(given)), engine(options.engine) {}
 
     static std::string userAccountFile() {
         const std::string file = Files::writablePath() + "accounts.db",
-                          before = Files::writablePath() + "accounts.json";
+                          oldFile = Files::writablePath() + "accounts.json";
         std::error_code ignored;
-        if (!Files::isFile(file))  // earlier games called it so
-            for (const char* part : {".journal", ""}) std::filesystem::rename(before + part, file + part, ignored);
+        if (!Files::isFile(file))  // the name in earlier versions
+            for (const char* part : {".journal", ""}) std::filesystem::rename(oldFile + part, file + part, ignored);
         return file;
     }
     ServerOptions serverOptions() const {
-        ServerOptions about;
-        about.accountFile = options.accountFile;
-        if (about.accountFile.empty() && !options.engine.headless) about.accountFile = userAccountFile();
-        about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
-        about.veterans = options.engine.headless || options.scripted;
-        about.log = [](const std::string& line) {
-            (line.starts_with(kGameLogPrefix) ? Log::info : Log::warn)("server: " + line);
+        ServerOptions result;
+        result.accountFile = options.accountFile;
+        if (result.accountFile.empty() && !options.engine.headless) result.accountFile = userAccountFile();
+        result.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
+        result.veterans = options.engine.headless || options.scripted;
+        result.log = [](const std::string& line) {
+            if (line.starts_with(kGameLogPrefix)) Log::info("server: " + line);
+            else Log::warn("server: " + line);
         };
-        return about;
+        return result;
     }
     void serveInProcess();
     void serveOnPorts();
@@ -107,36 +110,41 @@ struct App::Body {
 };
 
 void App::Body::serveInProcess() {
-    ServerOptions about = serverOptions();
-    about.nowMillis = Clock::millis;
-    about.later = Loop::postAfter;
-    about.httpPort = kHttpPort, about.gamePort = kGamePort, about.chatPort = kChatPort, about.fightPort = kFightPort;
-    inProcessServer = std::make_unique<LocalServer>(about);
+    ServerOptions settings = serverOptions();
+    settings.nowMillis = Clock::millis;
+    settings.later = Loop::postAfter;
+    settings.httpPort = kHttpPort;
+    settings.gamePort = kGamePort;
+    settings.chatPort = kChatPort;
+    settings.fightPort = kFightPort;
+    inProcessServer = std::make_unique<LocalServer>(settings);
     Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
         Loop::postAfter(kLatency, [this, request, done = std::move(done)] { answer(request, done); });
         return true;
     });
 }
 
-// At the port of the last time, if nobody else has it now: all pictures are kept by their links, and would be fetched anew.
+// Uses the same port as last time if it is free. Downloaded pictures are cached by their address, so a new port would
+// mean to download them again.
 void App::Body::serveOnPorts() {
     constexpr const char* kPort = "serverPort";
-    ServerOptions about = serverOptions();
-    about.httpPort = int(Storage::integer(kPort));
+    ServerOptions settings = serverOptions();
+    settings.httpPort = int(Storage::integer(kPort));
     try {
-        network = std::make_unique<NetworkServer>(about);
+        network = std::make_unique<NetworkServer>(settings);
     } catch (const std::system_error&) {
-        about.httpPort = 0;
-        network = std::make_unique<NetworkServer>(about);
+        settings.httpPort = 0;
+        network = std::make_unique<NetworkServer>(settings);
     }
     Storage::setInteger(kPort, network->options().httpPort);
 }
 
-// Every other address than the server's own is one that cannot be reached.
+// Answers a request of the game. Only the address of the server in this process can be reached.
 void App::Body::answer(const HttpRequest& request, std::function<void(HttpReply)> done) {
-    std::string own = "http://" + inProcessServer->options().host + ":" + std::to_string(kHttpPort);
-    if (request.url.compare(0, own.size(), own) != 0) return done(HttpReply{.statusText = "no connection"});
-    std::string target = request.url.substr(own.size());
+    std::string ownAddress = "http://" + inProcessServer->options().host + ":" + std::to_string(kHttpPort);
+    if (request.url.compare(0, ownAddress.size(), ownAddress) != 0)
+        return done(HttpReply{.statusText = "no connection"});
+    std::string target = request.url.substr(ownAddress.size());
     inProcessServer->handleHttp(request.method, target.empty() ? "/" : target, request.body, [done](WebReply answer) {
         HttpReply reply{.status = answer.status, .body = answer.bytes(), .headers = {{"Content-Type", answer.type}}};
         Loop::postAfter(kLatency, [done, reply = std::move(reply)] { done(reply); });
@@ -165,42 +173,43 @@ App::Address App::Body::address() const {
         if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
         return {host, port, port + 1, port + 2};
     }
-    const ServerOptions& own = inProcessServer ? inProcessServer->options() : network->options();
-    return {own.host, own.httpPort, own.gamePort, own.chatPort};
+    const ServerOptions& local = inProcessServer ? inProcessServer->options() : network->options();
+    return {local.host, local.httpPort, local.gamePort, local.chatPort};
 }
 
 App::App(AppOptions options) : body_(std::make_unique<Body>(std::move(options))) {
-    Body& all = *body_;
-    if (!all.options.server.empty()) Log::info("playing against " + all.options.server);
-    else if (all.options.engine.headless) all.serveInProcess();
-    else all.serveOnPorts();
-    all.native = std::make_unique<DesktopNative>(all.wires());
-    all.native->observer = [this](std::string line) { recordSent(std::move(line)); };
-    useNative(all.native.get());
-    all.arena = std::make_unique<NativeArena>(*all.native);
-    all.native->useArena(all.arena.get());
-    all.arena->runRoomTestCommand = [this](const std::string& word) {
-        bool heard = false;
-        runOnServer([&](LocalServer& server) { heard = Matches::of(server).runTestCommand(phone().accid(), word); });
-        return heard;
+    Body& body = *body_;
+    if (!body.options.server.empty()) Log::info("playing against " + body.options.server);
+    else if (body.options.engine.headless) body.serveInProcess();
+    else body.serveOnPorts();
+    body.native = std::make_unique<DesktopNative>(body.wires());
+    body.native->observer = [this](std::string line) { recordSent(std::move(line)); };
+    useNative(body.native.get());
+    body.arena = std::make_unique<NativeArena>(*body.native);
+    body.native->useArena(body.arena.get());
+    body.arena->runRoomTestCommand = [this](const std::string& command) {
+        bool executed = false;
+        runOnServer(
+            [&](LocalServer& server) { executed = Matches::of(server).runTestCommand(phone().accid(), command); });
+        return executed;
     };
 
-    PhoneOptions about;
-    about.platform = all.options.platform;
-    if (!all.options.package.empty()) about.package = all.options.package;
-    const Address server = all.address();
-    about.server = "http://" + hostAndPort(server.host, server.http);
-    about.usesRemoteServer = !all.options.server.empty();
-    about.showPages = !all.options.engine.headless;
-    about.limitedMoney = about.showPages && !all.options.scripted;
-    about.player = all.options.engine.player;
-    all.phone = std::make_unique<DesktopShell>(about);
-    all.phone->observer = [this](std::string line) { recordSent(std::move(line)); };
-    useShell(all.phone.get());
+    PhoneOptions phoneOptions;
+    phoneOptions.platform = body.options.platform;
+    if (!body.options.package.empty()) phoneOptions.package = body.options.package;
+    const Address server = body.address();
+    phoneOptions.server = "http://" + hostAndPort(server.host, server.http);
+    phoneOptions.usesRemoteServer = !body.options.server.empty();
+    phoneOptions.showPages = !body.options.engine.headless;
+    phoneOptions.limitedMoney = phoneOptions.showPages && !body.options.scripted;
+    phoneOptions.player = body.options.engine.player;
+    body.phone = std::make_unique<DesktopShell>(phoneOptions);
+    body.phone->observer = [this](std::string line) { recordSent(std::move(line)); };
+    useShell(body.phone.get());
 }
 
 App::~App() {
-    Stage::run(nullptr);  // the game goes first, while all that it talks to is still there
+    Stage::run(nullptr);  // destroys the game's nodes while what they use still exists
     useShell(nullptr);
     useNative(nullptr);
 }
@@ -218,17 +227,17 @@ bool App::runOnServer(const std::function<void(LocalServer&)>& fn) {
     return true;
 }
 
-// --- What the game meets
+// --- Scripted answers and messages
 
 bool App::script(const std::string& name, const ServerScript& script) {
     if (!phone().hasAction(name)) return runOnServer([&](LocalServer& server) { server.script(name, script); });
-    static const std::map<ServerScript::Action, PhoneScript::Behavior> kSame{
+    static const std::map<ServerScript::Action, PhoneScript::Behavior> kPhoneBehavior{
         {ServerScript::Action::reply, PhoneScript::Behavior::reply},
         {ServerScript::Action::delay, PhoneScript::Behavior::delay},
         {ServerScript::Action::fail, PhoneScript::Behavior::refuse},
         {ServerScript::Action::lose, PhoneScript::Behavior::refuse},
         {ServerScript::Action::drop, PhoneScript::Behavior::never}};
-    phone().script(name, {kSame.at(script.action), script.body, script.seconds, script.times});
+    phone().script(name, {kPhoneBehavior.at(script.action), script.body, script.seconds, script.times});
     return true;
 }
 
@@ -245,28 +254,28 @@ bool App::push(const std::string& id, const Json& body) {
 }
 
 bool App::actAsNeighbour(const std::string& id, const Json& body) {
-    static const Json who{{"ttaccid", "200002"}, {"login_token", "token-200002"}, {"nickname", "邻居"}};
+    static const Json neighbour{{"ttaccid", "200002"}, {"login_token", "token-200002"}, {"nickname", "邻居"}};
     std::string text = body.dump();
     for (size_t at; (at = text.find("\"ME\"")) != std::string::npos;) text.replace(at + 1, 2, phone().accid());
     const int message = std::atoi(id.c_str());
     return runOnServer([&](LocalServer& server) {
         if (message == 0) {
-            const Json request = Json::parse(text).set("publicParams", who);
+            const Json request = Json::parse(text).set("publicParams", neighbour);
             return server.handleHttp("POST", "/link/" + id, request.dump(), [](const WebReply&) {});
         }
-        int& line = body_->neighbourConnection;
-        if (line == 0) {
-            line = server.handleConnect(
-                Channel::game, [](const LocalServer::Bytes&) {}, [&line] { line = 0; });
-            const Json known = Json::list({Json{{"name", "login_token"}, {"info", who["login_token"]}}});
-            const Json login{{"accId", who["ttaccid"]}, {"parameter", known}};
-            server.receive(line, writeFrame(Messages::LoginIn, 0, login.dump()));
+        int& connection = body_->neighbourConnection;
+        if (connection == 0) {
+            connection = server.handleConnect(
+                Channel::game, [](const LocalServer::Bytes&) {}, [&connection] { connection = 0; });
+            const Json parameters = Json::list({Json{{"name", "login_token"}, {"info", neighbour["login_token"]}}});
+            const Json login{{"accId", neighbour["ttaccid"]}, {"parameter", parameters}};
+            server.receive(connection, writeFrame(Messages::LoginIn, 0, login.dump()));
         }
-        if (line) server.receive(line, writeFrame(message, 0, text));
+        if (connection) server.receive(connection, writeFrame(message, 0, text));
     });
 }
 
-// --- What left the game
+// --- What the game has sent
 
 void App::recordSent(std::string line) {
     body_->sentLines.push_back(std::move(line));
@@ -274,26 +283,35 @@ void App::recordSent(std::string line) {
 }
 
 std::vector<std::string> App::sent() {
-    auto notes = std::exchange(body_->sentLines, {});
-    return {notes.begin(), notes.end()};
+    auto lines = std::exchange(body_->sentLines, {});
+    return {lines.begin(), lines.end()};
 }
 
 bool App::takeSent(std::string_view pattern) {
-    std::string inside = "*" + std::string(pattern) + "*";
+    std::string anywhere = "*" + std::string(pattern) + "*";
     auto found = std::find_if(body_->sentLines.begin(), body_->sentLines.end(),
-                              [&](const std::string& line) { return matchesPattern(inside, line); });
+                              [&](const std::string& line) { return matchesPattern(anywhere, line); });
     if (found == body_->sentLines.end()) return false;
     body_->sentLines.erase(found);
     return true;
 }
 
 bool App::matchesPattern(std::string_view pattern, std::string_view text) {
-    size_t p = 0, t = 0, star = std::string_view::npos, from = 0;
+    size_t p = 0, t = 0, star = std::string_view::npos, starEnd = 0;
     while (t < text.size()) {
-        if (p < pattern.size() && pattern[p] == '*') star = p++, from = t;
-        else if (p < pattern.size() && pattern[p] == text[t]) ++p, ++t;
-        else if (star != std::string_view::npos) p = star + 1, t = ++from;
-        else return false;
+        if (p < pattern.size() && pattern[p] == '*') {
+            star = p++;
+            starEnd = t;
+        } else if (p < pattern.size() && pattern[p] == text[t]) {
+            ++p;
+            ++t;
+        } else if (star != std::string_view::npos) {
+            // Goes back to the last star, which now matches one more character.
+            p = star + 1;
+            t = ++starEnd;
+        } else {
+            return false;
+        }
     }
     while (p < pattern.size() && pattern[p] == '*') ++p;
     return p == pattern.size();

@@ -1,6 +1,7 @@
 #pragma once
-// The whole program, wired: engine, native layer, phone shell and local servers. main.cpp runs one in a window; a test
-// or a play script makes one of its own, headless, in game time. The game itself is started by `startGame` (src/Game.h).
+// The whole program: the engine, the native layer, the phone and the local servers, connected with each other. main.cpp
+// creates it in a window, tests and play scripts headless, in game time. `startGame` (src/Game.h) then starts the game
+// in it.
 
 #include <deque>
 #include <functional>
@@ -18,10 +19,10 @@
 struct AppOptions {
     EngineOptions engine;
     Platform platform = Platform::android;
-    std::string package;      // the build of one sales channel; "": the base package
-    std::string server;       // "host:port" of a server elsewhere; "": its own
-    bool scripted = false;    // a script plays: its purse is full, and all is open to it
-    std::string accountFile;  // "": the user's own; headless the accounts live as long as the house
+    std::string package;      // of a sales channel; "": the base package
+    std::string server;       // "host:port" of another server; "": starts its own
+    bool scripted = false;    // for play scripts: the player is experienced, and payments always succeed
+    std::string accountFile;  // of the local server; "": the player's own, or headless a temporary one
 };
 
 class App {
@@ -30,41 +31,43 @@ public:
     ~App();
 
     Engine& engine();
-    // Where the game's servers are. Those elsewhere take the ports one after the other, as `snake-server` does.
+    // The servers' host and ports. A server chosen with `AppOptions::server` uses three ports in a row.
     struct Address {
         std::string host;
         int http = 0, game = 0, chat = 0;
     };
     Address address() const;
-    // Runs `fn` on the local server, wherever that lives; false when the server is elsewhere.
+    // Calls `fn` with the local server and waits until it has finished. Returns false if the game plays on another
+    // server.
     bool runOnServer(const std::function<void(LocalServer&)>& fn);
     DesktopShell& phone();
     DesktopNative& nativeLayer();
     NativeArena& arena();
 
-    // What a link, a socket message ("#1005") or an action of the phone answers from now on. False:
-    // the server is elsewhere.
+    // Changes how the server or the phone answers from now on. `name` is a link, a message ("#1005") or an action of
+    // the phone. Returns false if the game plays on another server.
     bool script(const std::string& name, const ServerScript& script);
     void clearScripts();
-    // A message from the server by its number, or a notice of the phone by its name.
+    // Sends the game a message from the server (`id` is its number) or a notice of the phone (`id` is its name).
     bool push(const std::string& id, const Json& body);
-    // What another player of the same server does: a message by its number, or a link by its name. "ME" in the body is
-    // this player's id.
+    // Sends a message (`id` is its number) or a link (`id` is its name) to the server on behalf of another player. "ME"
+    // in the body becomes this player's id.
     bool actAsNeighbour(const std::string& id, const Json& body);
 
-    // What left the game since it was last asked, one a line and in order: links with parameters,
-    // messages, commands, dots.
+    // Returns what the game has sent since the last call, one line each, in order: links with their parameters,
+    // messages, native commands and analytics events.
     std::vector<std::string> sent();
-    bool takeSent(std::string_view pattern);  // the first of them that has the pattern in it; each is taken once
+    bool takeSent(
+        std::string_view pattern);  // removes the first line that contains the pattern; false if there is none
     void recordSent(std::string line);
-    static bool matchesPattern(std::string_view pattern, std::string_view text);  // "*" stands for anything
+    static bool matchesPattern(std::string_view pattern, std::string_view text);  // "*" matches any text
 
-    // What the game tells the driver about itself: the name of its state, how a panel is opened by name,
-    // whether its sums are right.
+    // Functions that the game provides for the driver.
     struct GameHooks {
-        std::function<std::string()> state;
-        std::function<bool(const std::string& panel, const std::string& json)> openPanel;
-        // Asked by the monkey when all answers are in: empty, or what is wrong ("100 coins shown, 90 in the wallet").
+        std::function<std::string()> state;  // the name of the game's state, such as "hall"
+        std::function<bool(const std::string& panel, const std::string& json)> openPanel;  // opens a panel by its name
+        // Compares what the player sees with the server's account. Returns "" or the difference, such as "100 coins
+        // shown, 90 held". Call it only when no request is pending.
         std::function<std::string()> check;
     };
     GameHooks game;

@@ -10,8 +10,8 @@
 #include "server/Calendar.h"
 
 namespace {
-constexpr int kTapTicks = 3;           // how long a finger rests on a button
-constexpr double kTapWaitSeconds = 3;  // seconds until what is in a tap's way has gone
+constexpr int kTapTicks = 3;           // how long a finger touches a button
+constexpr double kTapWaitSeconds = 3;  // how long a tap waits until the node can be clicked
 
 int ticksOf(double seconds) { return std::max(0, int(std::lround(seconds * Clock::kTicksPerSecond))); }
 
@@ -24,28 +24,29 @@ std::optional<Vec2> pointIn(const std::string& text) {
 }
 }  // namespace
 
-// In a window the ticks come as the display goes; headless they are simply done.
+// In a window, the display sets the pace. Headless, the ticks run at once.
 void Driver::runTicks(int ticks) {
     Engine& engine = app_.engine();
     if (engine.options().headless) return engine.tick(ticks);
-    // The game stands still while a page of the phone is open; the script goes on.
-    for (int64_t left = ticks; left > 0 && !engine.quitting();) {
+    // While a page of the phone is open, there are no game ticks. Each frame then counts as one, so that the script
+    // goes on.
+    for (int64_t remaining = ticks; remaining > 0 && !engine.quitting();) {
         const uint64_t before = Clock::ticks();
         engine.runFrame();
-        left -= Loop::inBackground() ? 1 : int64_t(Clock::ticks() - before);
+        remaining -= Loop::inBackground() ? 1 : int64_t(Clock::ticks() - before);
     }
 }
 
-Driver::Driver(App& house) : app_(house) {
-    house.runOnServer([&](LocalServer& server) {
-        Json& account = server.account(house.phone().accid());
+Driver::Driver(App& app) : app_(app) {
+    app.runOnServer([&](LocalServer& server) {
+        Json& account = server.account(app.phone().accid());
         account.ensure("user").set("is_new", false);
         account.ensure("endless").set("played", 12).set("best", 3600);
-        // Signed in today: that window would stand over the hall.
+        // The player has already signed in today. Otherwise, the sign-in window would cover the hall.
         account.set("sign", {{"day", gameDay(server.now())}, {"days", 1}, {"claimed", 2}});
     });
-    // The finger has pointed at the families' event before.
-    Storage::setFlag("familyDzyGuide_" + house.phone().accid() + "1", false);
+    // The player has already seen the guide to the family event.
+    Storage::setFlag("familyDzyGuide_" + app.phone().accid() + "1", false);
 }
 
 bool Driver::fail(std::string why) {
@@ -85,15 +86,16 @@ void Driver::tapAt(Vec2 point) {
     touch(point, TouchPhase::ended);
 }
 
-// A name is tapped by somebody who has seen it, so never too soon after another tap. A point is tapped at once.
+// A tap on a name stands for a player who has seen the node. So it waits until the engine no longer takes it for an
+// accidental second tap. A tap at a point happens at once.
 bool Driver::tap(const std::string& name) {
     auto point = tapPoint(name);
     if (point && !pointIn(name) && Input::isClickBlocked(*point)) {
         waitUntil(
             [&] {
                 Node* found = node(name);
-                const auto free = found ? Finder::tapPoint(*found) : std::nullopt;
-                return free && !Input::isClickBlocked(*free);
+                const auto reachable = found ? Finder::tapPoint(*found) : std::nullopt;
+                return reachable && !Input::isClickBlocked(*reachable);
             },
             kTapWaitSeconds);
         point = tapPoint(name);
@@ -123,7 +125,7 @@ bool Driver::drag(const std::string& name, Vec2 by, double seconds) {
 
 bool Driver::type(const std::string& name, const std::string& text) {
     if (!tap(name)) return false;
-    if (!TextField::active()) return fail("'" + name + "' is no text field, or a read-only one");
+    if (!TextField::active()) return fail("'" + name + "' is not a text field, or it is read-only");
     Input::text(text);
     runTicks(1);
     return true;
@@ -147,8 +149,8 @@ bool Driver::key(const std::string& name, double seconds) {
 void Driver::wait(double seconds) { runTicks(ticksOf(seconds)); }
 
 bool Driver::waitUntil(const std::function<bool()>& done, double seconds) {
-    for (int left = ticksOf(seconds); !done(); --left) {
-        if (left <= 0 || app_.engine().quitting()) return false;
+    for (int remaining = ticksOf(seconds); !done(); --remaining) {
+        if (remaining <= 0 || app_.engine().quitting()) return false;
         runTicks(1);
     }
     return true;
@@ -156,7 +158,7 @@ bool Driver::waitUntil(const std::function<bool()>& done, double seconds) {
 
 bool Driver::waitFor(const std::string& name, double seconds) {
     if (waitUntil([&] { return shown(name); }, seconds)) return true;
-    return fail(node(name) ? "'" + name + "' is there, but hidden" : Finder::notFoundText(name));
+    return fail(node(name) ? "'" + name + "' is hidden" : Finder::notFoundText(name));
 }
 
 void Driver::background(double seconds) {
@@ -166,7 +168,7 @@ void Driver::background(double seconds) {
     runTicks(1);
 }
 
-// --- Looking
+// --- Nodes, texts and pictures
 
 Node* Driver::node(const std::string& name) { return Finder::find(name); }
 

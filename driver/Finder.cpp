@@ -20,7 +20,7 @@ std::vector<std::string> split(const std::string& text, char at) {
     return parts;
 }
 
-// Whether one of the texts right in it says this.
+// Whether a visible child of the node shows exactly this text.
 bool hasText(const Node& node, const std::string& text) {
     return std::ranges::any_of(node.children(), [&text](const Ref<Node>& child) {
         return child->visible() && Finder::ownText(*child) == text;
@@ -29,18 +29,18 @@ bool hasText(const Node& node, const std::string& text) {
 
 bool isCalled(const Node& node, const std::string& name) {
     if (node.name() == name || Finder::kind(node) == name) return true;
-    const auto beyondAscii = [](unsigned char byte) { return byte >= 0x80; };  // names in the code are never Chinese
-    return std::ranges::any_of(name, beyondAscii) && hasText(node, name);
+    const auto isNonAscii = [](unsigned char byte) { return byte >= 0x80; };  // a name that code uses is never Chinese
+    return std::ranges::any_of(name, isNonAscii) && hasText(node, name);
 }
 
 // "a/b/c": the node is c, somewhere below a b, which is below an a.
-bool matches(const Node& node, const std::vector<std::string>& parts) {
-    if (parts.empty() || !isCalled(node, parts.back())) return false;
-    size_t left = parts.size() - 1;
-    for (const Node* around = node.parent(); around && left > 0; around = around->parent()) {
-        if (isCalled(*around, parts[left - 1])) --left;
+bool matches(const Node& node, const std::vector<std::string>& names) {
+    if (names.empty() || !isCalled(node, names.back())) return false;
+    size_t remaining = names.size() - 1;
+    for (const Node* ancestor = node.parent(); ancestor && remaining > 0; ancestor = ancestor->parent()) {
+        if (isCalled(*ancestor, names[remaining - 1])) --remaining;
     }
-    return left == 0;
+    return remaining == 0;
 }
 
 template <class F>
@@ -49,73 +49,75 @@ void walk(Node& node, F&& visit) {
     for (const Ref<Node>& child : node.children()) walk(*child, visit);
 }
 
-// The classes that layouts are made of; any other is a screen or a part with a name of its own.
+// Whether the node's class belongs to the engine. Other classes are screens and their parts, which have telling names.
 bool isEngineWidget(const Node& node) {
-    static const std::set<std::string> kPlain{"Node",      "Panel",      "Image",     "Button",     "CheckBox",
-                                              "Bar",       "Slider",     "Text",      "BitmapText", "RichText",
-                                              "TextField", "ScrollView", "ListView",  "TableView",  "TableCell",
-                                              "PageView",  "Skeleton",   "FlowPanel", "Particles"};
-    return kPlain.count(Finder::kind(node)) > 0;
+    static const std::set<std::string> kEngineWidgets{"Node",      "Panel",      "Image",     "Button",     "CheckBox",
+                                                      "Bar",       "Slider",     "Text",      "BitmapText", "RichText",
+                                                      "TextField", "ScrollView", "ListView",  "TableView",  "TableCell",
+                                                      "PageView",  "Skeleton",   "FlowPanel", "Particles"};
+    return kEngineWidgets.count(Finder::kind(node)) > 0;
 }
 
 std::string quoted(const Node& node) { return "'" + Finder::path(node) + "'"; }
 
-// Why nothing of the node can be seen; empty when something can, as far as its middle tells.
+// Returns why the node can't be seen at this point, or "" if it can.
 std::string whyUnseen(const Node& node, Vec2 point) {
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->visible()) return at == &node ? "it is hidden" : quoted(*at) + " around it is hidden";
     }
     Rect screen{0, 0, Stage::size().width, Stage::size().height};
-    if (!screen.contains(point)) return "it stands outside the screen";
+    if (!screen.contains(point)) return "it is outside the screen";
     for (const Node* at = node.parent(); at; at = at->parent()) {
         if (at->clipping() && !at->containsPoint(point)) return "it is out of the view of " + quoted(*at);
     }
     return {};
 }
 
+// Returns the node that gets a touch of this one: the node itself or one above it. Null if there is none.
 const Node* touchTarget(const Node& node) {
     const Node* at = &node;
     while (at && !at->touchEnabled()) at = at->parent();
     return at;
 }
 
+// Returns why a tap at this point doesn't reach the node, or "" if it does.
 std::string obstacle(const Node& node, Vec2 point) {
     if (std::string why = whyUnseen(node, point); !why.empty()) return why;
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->enabled()) return at == &node ? "it is disabled" : quoted(*at) + " around it is disabled";
     }
     const Node* target = touchTarget(node);
-    std::vector<Node*> hearers = Input::widgetsAt(point);
-    for (const Node* hearer : hearers) {
-        // What takes no touches itself is touched by what is in it, also in a window that takes all others.
-        if (hearer == target || (target != &node && hearer->isPartOf(&node))) return {};
+    std::vector<Node*> widgets = Input::widgetsAt(point);
+    for (const Node* widget : widgets) {
+        // A node that accepts no touches itself may contain widgets that do, even if a node above it accepts touches.
+        if (widget == target || (target != &node && widget->isPartOf(&node))) return {};
     }
-    if (!target) return "it takes no touches";
-    if (hearers.empty()) return "it has no room that could be touched";
-    return quoted(*hearers.back()) + " covers it";
+    if (!target) return "it accepts no touches";
+    if (widgets.empty()) return "it has no area that can be touched";
+    return quoted(*widgets.back()) + " covers it";
 }
 
-// 0: in plain sight, 1: shown but covered or out of view, 2: hidden.
+// Returns 0 if the node can be seen, 1 if it is covered or out of view, 2 if it is hidden.
 int rank(const Node& node) {
     if (!node.visibleInTree()) return 2;
     Vec2 point = Finder::middle(node);
     if (!whyUnseen(node, point).empty()) return 1;
-    for (const Node* hearer : Input::widgetsAt(point)) {
-        if (!hearer->isPartOf(&node) && !node.isPartOf(hearer) && isDrawnAbove(*hearer, node)) return 1;
+    for (const Node* widget : Input::widgetsAt(point)) {
+        if (!widget->isPartOf(&node) && !node.isPartOf(widget) && isDrawnAbove(*widget, node)) return 1;
     }
     return 0;
 }
 
-// "a/b#2": the second b that can be seen below an a.
-struct Wanted {
+// A name that was split into its parts: "a/b#2" is the second b below an a.
+struct ParsedName {
     std::vector<std::string> names;
-    size_t which = 1;
+    size_t index = 1;  // counted from 1
 
-    explicit Wanted(std::string name) {
+    explicit ParsedName(std::string name) {
         constexpr size_t kMostDigits = 6;
         size_t at = name.rfind('#'), digits = at == std::string::npos ? 0 : name.size() - at - 1;
         if (digits > 0 && digits <= kMostDigits && name.find_first_not_of("0123456789", at + 1) == std::string::npos) {
-            which = std::stoul(name.substr(at + 1));
+            index = std::stoul(name.substr(at + 1));
             name.erase(at);
         }
         names = split(name, '/');
@@ -128,6 +130,7 @@ std::vector<Node*> everyNode() {
     return found;
 }
 
+// Returns all nodes with this name, those that can be seen first.
 std::vector<Node*> allCalled(const std::vector<std::string>& names) {
     std::vector<Node*> found = everyNode();
     std::erase_if(found, [&](Node* node) { return !matches(*node, names); });
@@ -138,6 +141,7 @@ std::vector<Node*> allCalled(const std::vector<std::string>& names) {
     return found;
 }
 
+// Returns how many letters must be inserted, deleted or replaced to turn one text into the other.
 size_t distance(const std::string& a, const std::string& b) {
     std::vector<size_t> row(b.size() + 1);
     for (size_t j = 0; j <= b.size(); ++j) row[j] = j;
@@ -153,6 +157,7 @@ size_t distance(const std::string& a, const std::string& b) {
 
 std::string number(double value) { return std::to_string(std::lround(value)); }
 
+// Describes the node's state for the outline: "disabled, opacity 128".
 std::string flags(const Node& node) {
     std::vector<std::string> found;
     if (!node.visible()) found.push_back("hidden");
@@ -180,6 +185,7 @@ std::string padded(std::string text, size_t width) {
 }
 
 void outline(const Node& node, int depth, std::ostream& out) {
+    // Widths of the columns.
     constexpr size_t kNames = 36, kKinds = 13, kPlaces = 10, kSizes = 10;
     Vec2 at = Finder::middle(node);
     std::string line = padded(std::string(depth * 2, ' ') + (node.name().empty() ? "-" : node.name()), kNames);
@@ -190,7 +196,7 @@ void outline(const Node& node, int depth, std::ostream& out) {
     std::replace(line.begin(), line.end(), '\n', ' ');
     out << line.substr(0, line.find_last_not_of(' ') + 1);
 
-    // What is below a hidden node is told when asked for by name.
+    // Lists nothing below a hidden node, unless the outline was asked for that node.
     if (!node.visible() && depth > 0 && !node.children().empty()) {
         int below = -1;
         walk(const_cast<Node&>(node), [&](const Node&) { ++below; });
@@ -204,9 +210,9 @@ void outline(const Node& node, int depth, std::ostream& out) {
 
 namespace Finder {
 std::string kind(const Node& node) {
-    static std::map<std::type_index, std::string> known;
-    auto [found, fresh] = known.try_emplace(typeid(node));
-    if (fresh) {
+    static std::map<std::type_index, std::string> names;
+    auto [found, isNew] = names.try_emplace(typeid(node));
+    if (isNew) {
         int status = 0;
         std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(typeid(node).name(), nullptr, nullptr, &status),
                                                     std::free);
@@ -217,32 +223,32 @@ std::string kind(const Node& node) {
 }
 
 Node* find(const std::string& name) {
-    Wanted wanted(name);
-    std::vector<Node*> found = allCalled(wanted.names);
-    return wanted.which >= 1 && wanted.which <= found.size() ? found[wanted.which - 1] : nullptr;
+    ParsedName parsed(name);
+    std::vector<Node*> found = allCalled(parsed.names);
+    return parsed.index >= 1 && parsed.index <= found.size() ? found[parsed.index - 1] : nullptr;
 }
 
 std::string notFoundText(const std::string& name) {
-    constexpr int kMostTold = 4;
-    Wanted wanted(name);
-    if (size_t there = allCalled(wanted.names).size()) {
-        return "there is no '" + name + "', only " + std::to_string(there) + " of that name";
+    constexpr int kMaxSuggestions = 4;
+    ParsedName parsed(name);
+    if (size_t count = allCalled(parsed.names).size()) {
+        return "there is no '" + name + "', only " + std::to_string(count) + " of that name";
     }
-    std::string last = wanted.names.empty() ? "" : wanted.names.back();
-    std::set<std::pair<size_t, std::string>> near;
+    std::string last = parsed.names.empty() ? "" : parsed.names.back();
+    std::set<std::pair<size_t, std::string>> similar;
     for (Node* node : everyNode()) {
         for (const std::string& other : {node->name(), kind(*node)}) {
             if (other.empty()) continue;
             bool inside = last.size() > 2 && other.find(last) != std::string::npos;
-            size_t apart = inside ? 1 : distance(last, other);
-            if (apart <= 1 + last.size() / 4) near.emplace(apart, other == last ? path(*node) : other);
+            size_t difference = inside ? 1 : distance(last, other);
+            if (difference <= 1 + last.size() / 4) similar.emplace(difference, other == last ? path(*node) : other);
         }
     }
     std::string text = "there is no '" + name + "'";
-    int told = 0;
-    for (const auto& [apart, other] : near) {
-        if (++told > kMostTold) break;
-        text += (told == 1 ? "; similar: " : ", ") + other;
+    int listed = 0;
+    for (const auto& [difference, other] : similar) {
+        if (++listed > kMaxSuggestions) break;
+        text += (listed == 1 ? "; similar: " : ", ") + other;
     }
     return text;
 }
@@ -256,33 +262,33 @@ std::vector<Node*> touchables() {
 Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); }
 
 std::optional<Vec2> tapPoint(const Node& node, std::string* why) {
-    std::string first;
+    std::string firstReason;
     for (double x : {0.5, 0.2, 0.8}) {
         for (double y : {0.5, 0.2, 0.8}) {
             Vec2 point = node.worldPoint({node.width() * x, node.height() * y});
             std::string reason = obstacle(node, point);
             if (reason.empty()) return point;
-            if (first.empty()) first = reason;
+            if (firstReason.empty()) firstReason = reason;
         }
     }
-    if (why) *why = first;
+    if (why) *why = firstReason;
     return {};
 }
 
 std::string path(const Node& node) {
     std::string own = node.name().empty() ? kind(node) : node.name();
     if (!isEngineWidget(node)) return own;
-    std::string around;
+    std::string parentName;
     for (const Node* at = node.parent(); at && at->parent(); at = at->parent()) {
         if (!isEngineWidget(*at)) return kind(*at) + "/" + own;
-        if (around.empty()) around = at->name();
+        if (parentName.empty()) parentName = at->name();
     }
-    return around.empty() ? own : around + "/" + own;
+    return parentName.empty() ? own : parentName + "/" + own;
 }
 
 std::string ownText(const Node& node) {
     if (auto text = dynamic_cast<const Text*>(&node)) return text->text();
-    if (auto letters = dynamic_cast<const BitmapText*>(&node)) return letters->text();
+    if (auto bitmapText = dynamic_cast<const BitmapText*>(&node)) return bitmapText->text();
     if (auto field = dynamic_cast<const TextField*>(&node)) return field->text();
     if (auto rich = dynamic_cast<const RichText*>(&node)) return rich->plainText();
     return {};

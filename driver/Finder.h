@@ -1,9 +1,9 @@
 #pragma once
-// Finds nodes of the running scene by the names that people use, says where to tap them, and why a tap would not work.
+// Finds nodes of the running scene by name, says where to tap them, and why a tap would not work.
 //
-// A name is a node's own name or its class ("btn_buy", "BuyLevelPanel"), also with names of nodes around it
-// ("bg/btn_buy"). One that is met several times means the one that can be seen; "btn_buy#2" is the second of those.
-// A row or a card, whose place may change, goes by a Chinese text on it, too: "购买等级/btn_buy".
+// A name is a node's own name or its class ("btn_buy", "BuyLevelPanel"). Names of nodes around it may stand in front
+// ("bg/btn_buy"). If several nodes match, those that can be seen come first. "btn_buy#2" is the second match. A row or
+// a card can also be named by a Chinese text on it ("购买等级/btn_buy"), because its position may change.
 
 #include <optional>
 #include <string>
@@ -15,16 +15,17 @@ namespace Finder {
 Node* find(const std::string& name);
 std::string notFoundText(const std::string& name);  // "there is no 'btn_by'; similar: btn_buy"
 
-// Where a tap reaches the node: its middle, or else another spot of it. None, and `why` says what is in the way.
+// Returns a point where a tap reaches the node, preferably its centre. Returns nothing if there is none, and sets `why`
+// to the reason.
 std::optional<Vec2> tapPoint(const Node& node, std::string* why = nullptr);
-std::vector<Node*> touchables();        // all shown nodes that take touches, also those that something covers
-Vec2 middle(const Node& node);          // in the world's points
-std::string path(const Node& node);     // the shortest that a person would recognise: "BuyLevelPanel/btn_buy"
-std::string kind(const Node& node);     // its class
-std::string ownText(const Node& node);  // what is written on it
-std::string allText(const Node& node);  // and on all shown nodes below it, joined by blanks
-std::vector<std::string> texts(const Node& node);  // the same one by one
+std::vector<Node*> touchables();        // all visible nodes that accept touches, including covered ones
+Vec2 middle(const Node& node);          // in the scene's coordinates
+std::string path(const Node& node);     // a short name that a person recognises: "BuyLevelPanel/btn_buy"
+std::string kind(const Node& node);     // the name of its class
+std::string ownText(const Node& node);  // the text that the node itself shows
+std::string allText(const Node& node);  // the texts of the node and all visible nodes below it, joined by blanks
+std::vector<std::string> texts(const Node& node);  // the same texts, as a list
 
-// An indented outline of all nodes at and below `top`, with what matters for tapping them.
+// Returns an indented list of `top` and the nodes below it, with their positions and whether they can be tapped.
 std::string outline(const Node& top);
 }  // namespace Finder

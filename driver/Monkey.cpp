@@ -8,12 +8,12 @@
 #include "shell/PhoneShell.h"
 
 namespace {
-constexpr double kBetweenChecks = 60;          // seconds of the game
-constexpr double kReconnectDialogSeconds = 3;  // after a loss
-constexpr size_t kLinksKept = 20;
+constexpr double kCheckSeconds = 60;           // between two checks
+constexpr double kReconnectDialogSeconds = 3;  // until the game asks whether to reconnect after a lost connection
+constexpr size_t kMaxLinks = 20;
 constexpr const char* kReconnectButton = "btn_connect";
 
-// What a server never says, and a client must bear.
+// A server never sends such replies, but the game must survive them.
 const char* const kBrokenAnswers[] = {
     "{}",
     "[]",
@@ -28,12 +28,12 @@ const char* const kBrokenAnswers[] = {
     "{\"code\":100000,\"message\":\"\",\"data\":{}}",
 };
 const char* const kKeys[] = {"back", "return", "space", "left", "right", "up", "down"};
-const char* const kWritings[] = {
+const char* const kTypedTexts[] = {
     "你好", "1", "-99999999999999999999", "<font color='#FF0000'>红</font>", "<a href=''>", "🐍🐍", "%s%n", "a b"};
-// What is asked on the way from the phone to the hall.
+// Requests and messages between the login and the hall.
 const char* const kLogin[] = {"checkIsRelease",  "userInfo", "cloudControlSwitch", "getGameServer",
                               "fight_ai_config", "#1001",    "backpack",           "refresh_hall"};
-// Another player of the same server: invites, answers, joins, leaves, follows.
+// What another player sends: invitations, replies, joining, leaving, following.
 const char* const kNeighbour[] = {
     R"(1022 {"accid":"ME","gameModel":"rank","invitationUser":{"accid":"200002","nickname":"邻居"}})",
     R"(1022 {"accid":"ME","gameModel":"devour","invitationUser":{"accid":"200002"}})",
@@ -44,22 +44,22 @@ const char* const kNeighbour[] = {
     R"(attentionTarget {"oid":"ME"})",
     R"(cancelAttentionTarget {"oid":"ME"})",
 };
-// Their answers don't name what was paid or won, so the game books what it had shown: a success that never was can't be
-// told from a true one.
-const std::string_view kTrusted[] = {
-    "colorful_exchange",         // as many diamonds as were typed
+// The replies to these links don't say what was paid or won, so the game uses the amounts that it has shown. It can't
+// recognise a false success. So the monkey never invents replies to them.
+const std::string_view kLinksWithoutAmounts[] = {
+    "colorful_exchange",         // the number of diamonds that the player typed
     "txz_refresh_task",          // the price in the question
     "txz_finish_task",           // the price in the question
     "edenParkSeek",              // the price on the button
-    "activity_store_buy",        // the price of the ware
-    "ni_activity_shop_buy",      // the price of the ware
-    "history_black_shop_buy",    // the price of the ware
+    "activity_store_buy",        // the price of the product
+    "ni_activity_shop_buy",      // the price of the product
+    "history_black_shop_buy",    // the price of the product
     "treasure_chest_lottery",    // the price on the chest
     "skin_lottery_lottery",      // the price of a wish, once or ten times
-    "endlessSettleCurReward",    // its reply holds what the match has paid already, too
-    "more_model_adSettle",       // the same
-    "newYear_exchange",          // so many diamonds a gem
-    "ni_skin_lottery_exchange",  // so many diamonds a coin
+    "endlessSettleCurReward",    // its reply also contains what the match has already paid
+    "more_model_adSettle",       // its reply also contains what the match has already paid
+    "newYear_exchange",          // a fixed price for each gem
+    "ni_skin_lottery_exchange",  // a fixed price for each coin
 };
 const char* const kConnections[] = {"game", "chat", "fight"};
 }  // namespace
@@ -75,7 +75,7 @@ std::string Monkey::anyWidget() {
         auto spot = Finder::tapPoint(node);
         if (!spot) continue;
         std::string at = std::to_string(int(spot->x)) + "," + std::to_string(int(spot->y));
-        if (dynamic_cast<TextField*>(&node)) return "type " + at + " " + oneOf(kWritings, std::size(kWritings));
+        if (dynamic_cast<TextField*>(&node)) return "type " + at + " " + oneOf(kTypedTexts, std::size(kTypedTexts));
         if (upTo(19) == 0) return "hold " + at + " 1  # " + Finder::path(node);
         return "tap " + at + "  # " + Finder::path(node);
     }
@@ -85,8 +85,8 @@ std::string Monkey::anyWidget() {
 std::string Monkey::anyAnswer() {
     if (links_.empty()) return "wait 0.1";
     std::string link = links_[upTo(int(links_.size()) - 1)];
-    const bool trusted = std::ranges::count(kTrusted, link) > 0;
-    switch (upTo(trusted ? 2 : 4)) {
+    const bool hasNoAmounts = std::ranges::count(kLinksWithoutAmounts, link) > 0;
+    switch (upTo(hasNoAmounts ? 2 : 4)) {
         case 0:
             return "fail " + link;
         case 1:
@@ -98,13 +98,13 @@ std::string Monkey::anyAnswer() {
     }
 }
 
-// In the hall the back key leaves the game: that is tried, but not all the time.
+// In the hall, the back key may end the game, so it is rare there.
 std::string Monkey::anyKey() {
     const std::string key = oneOf(kKeys, std::size(kKeys));
     return "key " + (key == "back" && app_.state() == "hall" && upTo(19) ? "return" : key);
 }
 
-// Somebody logs in anew, and one of the answers on the way is late or wrong.
+// Logs in again, with a late or wrong reply on the way.
 std::string Monkey::anyLogin() {
     const std::string link = oneOf(kLogin, std::size(kLogin));
     playLine(upTo(1) ? "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers))
@@ -123,33 +123,33 @@ std::string Monkey::anyLine() {
     if (dice < 93) return anyAnswer();
     if (dice < 96) return "clear";
     if (dice < 97) return upTo(3) ? std::string("neighbour ") + oneOf(kNeighbour, std::size(kNeighbour)) : anyLogin();
-    if (dice < 98) return upTo(2) ? "native die" : "native finish";  // matches end sooner that way
+    if (dice < 98) return upTo(2) ? "native die" : "native finish";  // so that matches end sooner
     if (dice < 99) return std::string("drop ") + oneOf(kConnections, std::size(kConnections));
     return "background " + std::to_string(1 << upTo(12));
 }
 
-void Monkey::playLine(const std::string& what) {
-    std::string line = "try " + what;
+void Monkey::playLine(const std::string& command) {
+    std::string line = "try " + command;
     if (beforeLine) beforeLine(line);
-    std::ostringstream unheard;
-    driver_.play(line, unheard);
+    std::ostringstream ignoredOutput;
+    driver_.play(line, ignoredOutput);
     for (const std::string& sent : app_.sent()) {
         constexpr std::string_view kLink = "link ";
         if (sent.compare(0, kLink.size(), kLink) != 0) continue;
         links_.push_back(sent.substr(kLink.size(), sent.find(' ', kLink.size()) - kLink.size()));
-        if (links_.size() > kLinksKept) links_.pop_front();
+        if (links_.size() > kMaxLinks) links_.pop_front();
     }
 }
 
-// The game may only be held to its sums when nothing is on its way any more. While it asks whether to connect again, it
-// hears of nothing.
+// Checks the game's sums. They are only right when no request is pending. While the game asks whether to reconnect, it
+// receives no replies, so the monkey answers that question first.
 std::string Monkey::calmCheck() {
     playLine("clear");
     playLine("wait " + std::to_string(int(kReconnectDialogSeconds)));
     if (driver_.shown(kReconnectButton)) playLine(std::string("tap ") + kReconnectButton);
     playLine("wait " + std::to_string(int(kReplyTimeoutSeconds)));
     if (!app_.game.check || app_.game.check().empty()) return "";
-    playLine("wait 1");  // the match that runs may have ended just now, and its answer be on the way
+    playLine("wait 1");  // a match may have just ended, and its reply may still be pending
     return app_.game.check();
 }
 
@@ -158,13 +158,13 @@ std::string Monkey::play(double seconds) {
     const uint64_t end = Clock::ticks() + uint64_t(seconds * Clock::kTicksPerSecond);
     uint64_t checkAt = Clock::ticks();
     while (!app_.engine().quitting()) {
-        bool over = Clock::ticks() >= end;
-        if (over || Clock::ticks() >= checkAt) {
+        bool timeIsUp = Clock::ticks() >= end;
+        if (timeIsUp || Clock::ticks() >= checkAt) {
             if (std::string wrong = calmCheck(); !wrong.empty()) return wrong;
-            checkAt = Clock::ticks() + uint64_t(kBetweenChecks * Clock::kTicksPerSecond);
+            checkAt = Clock::ticks() + uint64_t(kCheckSeconds * Clock::kTicksPerSecond);
         }
         if (failures() > failedBefore) return "the game's code threw an exception; the log names it";
-        if (over) break;
+        if (timeIsUp) break;
         playLine(anyLine());
     }
     return {};

@@ -1,7 +1,8 @@
 #pragma once
-// A player without a plan: taps, drags, types, loses connections, leaves the app, and meets late, broken and refused
-// answers, all from a seed. Now and then it waits for calm and asks the game to check itself (House::game). What it
-// does are lines of a play script, so that a run which ends badly can be played again.
+// Plays the game with random input: taps, drags, typed texts, lost connections, time in the background, and replies
+// that are late, wrong or missing. The same seed gives the same input. From time to time, the monkey waits until no
+// request is pending, and lets the game check itself (`App::game`). All input consists of lines of a play script, so a
+// run that has failed can be repeated.
 
 #include <deque>
 #include <functional>
@@ -12,15 +13,15 @@
 
 class Monkey {
 public:
-    Monkey(App& house, uint64_t seed) : app_(house), driver_(house), chance_(seed) {}
+    Monkey(App& app, uint64_t seed) : app_(app), driver_(app), chance_(seed) {}
 
-    std::function<void(const std::string& line)> beforeLine;  // hears each line before it is played
+    std::function<void(const std::string& line)> beforeLine;  // called before each line is played
 
-    // Plays so many seconds of the game, or until the game ends itself. Empty, or what went wrong.
+    // Plays for so many seconds of game time, or until the game ends itself. Returns "" or what went wrong.
     std::string play(double seconds);
 
 private:
-    int upTo(int most) { return int(chance_() % uint64_t(most + 1)); }
+    int upTo(int most) { return int(chance_() % uint64_t(most + 1)); }  // random, from 0 to `most`
     template <class T>
     const T& oneOf(const T* items, size_t count) {
         return items[chance_() % count];
@@ -30,12 +31,13 @@ private:
     std::string anyWidget();
     std::string anyAnswer();
     std::string anyKey();
+    // Return a random line or a part of one.
     std::string anyLogin();
-    void playLine(const std::string& what);
+    void playLine(const std::string& line);
     std::string calmCheck();
 
     App& app_;
     Driver driver_;
     std::mt19937_64 chance_;
-    std::deque<std::string> links_;  // what the game asked for lately
+    std::deque<std::string> links_;  // that the game has requested recently
 };

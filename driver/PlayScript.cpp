@@ -1,4 +1,4 @@
-// The text side of the driver: one line, one verb.
+// Play scripts: parses a line and executes its command.
 
 #include <filesystem>
 #include <istream>
@@ -10,32 +10,32 @@
 #include "engine/text/Utf8.h"
 
 namespace {
-constexpr const char* kElsewhere = "the server is elsewhere, and not ours to tell";
-constexpr double kRetrySeconds = 3;  // seconds of the game that a line waits before it fails
-constexpr double kLoginTakes = 30;
+constexpr const char* kNotOwnServer = "this only works with the game's own server, not with --server";
+constexpr double kRetrySeconds = 3;   // game seconds that a line waits before it fails
+constexpr double kLoginSeconds = 30;  // that `open` waits until the player has logged in
 
-// What is left of a line, taken word by word.
+// Reads a line word by word. A word may be in double quotes.
 class WordReader {
 public:
     explicit WordReader(std::string line) : rest_(std::move(line)) { trim(); }
     bool done() const { return rest_.empty(); }
 
     std::string next() {
-        size_t end = rest_[0] == '"' ? closing() : rest_.find_first_of(" \t");
+        size_t end = rest_[0] == '"' ? closingQuote() : rest_.find_first_of(" \t");
         std::string word = rest_.substr(0, end);
         rest_.erase(0, word.size());
         trim();
-        return bare(word);
+        return unquoted(word);
     }
-    std::string rest() { return bare(std::exchange(rest_, {})); }
+    std::string rest() { return unquoted(std::exchange(rest_, {})); }
     std::string nextOr(const std::string& otherwise) { return done() ? otherwise : next(); }
 
 private:
-    size_t closing() const {
+    size_t closingQuote() const {
         size_t end = rest_.find('"', 1);
         return end == std::string::npos ? end : end + 1;
     }
-    static std::string bare(const std::string& word) {
+    static std::string unquoted(const std::string& word) {
         bool quoted = word.size() >= 2 && word.front() == '"' && word.find('"', 1) == word.size() - 1;
         return quoted ? word.substr(1, word.size() - 2) : word;
     }
@@ -46,6 +46,7 @@ private:
     std::string rest_;
 };
 
+// Thrown if a line can't be understood.
 struct BadLine {
     std::string what;
 };
@@ -53,31 +54,33 @@ struct BadLine {
 double number(const std::string& word) {
     char* end = nullptr;
     double value = std::strtod(word.c_str(), &end);
-    if (word.empty() || *end || !std::isfinite(value)) throw BadLine{"'" + word + "' is no number"};
+    if (word.empty() || *end || !std::isfinite(value)) throw BadLine{"'" + word + "' is not a number"};
     return value;
 }
 
 Json json(const std::string& text) {
     Json value = Json::parse(text);
-    if (!value.exists()) throw BadLine{"this is no JSON: " + text};
+    if (!value.exists()) throw BadLine{"this is not valid JSON: " + text};
     return value;
 }
 
+// What the commands use. `out` gets what they print.
 struct Play {
     App& app;
     Driver& driver;
     std::ostream& out;
 
-    // Tries until it works or patience ends.
+    // Waits until `works` returns true, but not longer than kRetrySeconds. Returns "" or the result of `why`.
     std::string retry(const std::function<bool()>& works, const std::function<std::string()>& why) const {
         return driver.waitUntil(works, kRetrySeconds) ? "" : why();
     }
+    // Waits until the node can be tapped, then acts.
     std::string actWhenReachable(const std::string& name, const std::function<bool()>& act) const {
-        auto free = [&] {
+        auto reachable = [&] {
             Node* node = driver.node(name);
             return node && Finder::tapPoint(*node);
         };
-        if (!name.empty() && !std::isdigit(name[0])) driver.waitUntil(free, kRetrySeconds);
+        if (!name.empty() && !std::isdigit(name[0])) driver.waitUntil(reachable, kRetrySeconds);
         return act() ? "" : driver.why();
     }
 };
@@ -87,12 +90,11 @@ std::string shortened(const std::string& line) {
     return Utf8::length(line) <= kMostLetters ? line : Utf8::part(line, 0, kMostLetters) + " ...";
 }
 
-using Verb = std::string (*)(Play&, WordReader&);
-struct Entry {
-    const char* verb;
-    int words;  // needed after the verb
+struct Command {
+    const char* name;
+    int arguments;  // the least number
     const char* usage;
-    Verb run;
+    std::string (*run)(Play&, WordReader&);
 };
 
 Channel channel(const std::string& name) {
@@ -104,7 +106,10 @@ Channel channel(const std::string& name) {
 
 std::string wait(Play& play, WordReader& words) {
     std::string first = words.next();
-    if (first != "for") return play.driver.wait(number(first)), "";
+    if (first != "for") {
+        play.driver.wait(number(first));
+        return "";
+    }
     if (words.done()) throw BadLine{"wait for what?"};
     std::string name = words.next();
     return play.driver.waitFor(name, number(words.nextOr("10"))) ? "" : play.driver.why();
@@ -112,8 +117,8 @@ std::string wait(Play& play, WordReader& words) {
 
 std::string expectText(Play& play, WordReader& words) {
     std::string name = words.next(), wanted = words.rest();
-    std::optional<std::string> seen;  // at last
-    auto fits = [&] {
+    std::optional<std::string> seen;  // the last text of the node
+    auto matches = [&] {
         Node* node = play.driver.node(name);
         if (!node || !node->visibleInTree()) return false;
         seen = Finder::allText(*node);
@@ -122,11 +127,11 @@ std::string expectText(Play& play, WordReader& words) {
         return std::any_of(texts.begin(), texts.end(),
                            [&](const std::string& text) { return App::matchesPattern(wanted, text); });
     };
-    return play.retry(fits, [&] {
+    return play.retry(matches, [&] {
         const bool shown = play.driver.shown(name);
         if (seen)
-            return "expected \"" + wanted + "\", seen \"" + *seen + "\"" + (shown ? "" : ", which has gone by now");
-        return play.driver.node(name) ? "'" + name + "' is there, but hidden" : Finder::notFoundText(name);
+            return "expected \"" + wanted + "\", seen \"" + *seen + "\"" + (shown ? "" : ", which has disappeared");
+        return play.driver.node(name) ? "'" + name + "' is hidden" : Finder::notFoundText(name);
     });
 }
 
@@ -144,10 +149,10 @@ std::string expect(Play& play, WordReader& words) {
     std::string what = words.next();
     if (what == "quiet") {
         int warnings = Log::warnings();
-        return warnings ? "warnings since the start, each told as it came: " + std::to_string(warnings) : "";
+        return warnings ? "there have been warnings (see the log): " + std::to_string(warnings) : "";
     }
     if (what == "sums") return play.app.game.check ? play.app.game.check() : "";
-    if (words.done()) throw BadLine{"expect " + what + ": something is missing"};
+    if (words.done()) throw BadLine{"expect " + what + ": an argument is missing"};
     if (what == "text") return expectText(play, words);
     if (what == "sent") return expectSent(play, words.rest());
     std::string wanted = words.rest();
@@ -163,7 +168,7 @@ std::string shot(Play& play, WordReader& words) {
     std::string file = words.next();
     std::error_code failed;
     if (auto folder = std::filesystem::path(file).parent_path(); !folder.empty()) create_directories(folder, failed);
-    if (!play.driver.shot(file)) return "the picture " + file + " cannot be written";
+    if (!play.driver.shot(file)) return "can't write the picture " + file;
     play.out << "picture " << file << "\n";
     return "";
 }
@@ -171,40 +176,51 @@ std::string shot(Play& play, WordReader& words) {
 std::string open(Play& play, WordReader& words) {
     std::string panel = words.next(), para = words.rest();
     if (!para.empty()) json(para);
-    if (!play.app.game.openPanel) return "the game has not said how panels are opened";
-    const auto onTheWay = [&play] { return play.app.state() == "welcome" || play.app.state() == "login"; };
-    if (onTheWay()) play.driver.waitUntil([&] { return !onTheWay(); }, kLoginTakes);
+    if (!play.app.game.openPanel) return "this game can't open panels";
+    const auto isLoggingIn = [&play] { return play.app.state() == "welcome" || play.app.state() == "login"; };
+    if (isLoggingIn()) play.driver.waitUntil([&] { return !isLoggingIn(); }, kLoginSeconds);
     if (!play.app.game.openPanel(panel, para))
-        return "no panel '" + panel + "' opened; grep -rh Panels::Entry src names all";
+        return "no panel '" + panel + "' opened; to list all panels: grep -rh Panels::Entry src";
     play.driver.wait(0.1);
     return "";
 }
 
-// "bag.0.count"; null when the path leads nowhere. `make`: objects get what they lack of it.
-Json* member(Json& top, const std::string& path, bool make) {
+// Returns the value at a path such as "bag.0.count", or null if there is none. `create` adds fields that are missing.
+Json* member(Json& top, const std::string& path, bool create) {
     Json* at = &top;
     std::istringstream keys(path);
     for (std::string key; std::getline(keys, key, '.');) {
-        const bool list = at->kind() == Json::Kind::list, open = at->isObject() || !at->isSet();
-        const size_t index = std::strtoul(key.c_str(), nullptr, 10);
-        if (list ? index >= at->size() : make ? !open : !at->has(key)) return nullptr;
-        at = list ? &at->item(int(index)) : &at->ensure(key);
+        if (at->kind() == Json::Kind::list) {
+            const size_t index = std::strtoul(key.c_str(), nullptr, 10);
+            if (index >= at->size()) return nullptr;
+            at = &at->item(int(index));
+        } else {
+            const bool canHoldFields = at->isObject() || !at->isSet();
+            const bool isReachable = create ? canHoldFields : at->has(key);
+            if (!isReachable) return nullptr;
+            at = &at->ensure(key);
+        }
     }
     return at;
 }
 
 std::string account(Play& play, WordReader& words) {
-    std::string path = words.nextOr(""), text = words.rest(), seen, wrong;
+    std::string path = words.nextOr(""), text = words.rest(), seen, error;
     Json value = Json::parse(text);
     if (!value.exists()) value = text;
-    bool ours = play.app.runOnServer([&](LocalServer& server) {
+    bool isOwnServer = play.app.runOnServer([&](LocalServer& server) {
         Json* at = member(server.account(play.app.phone().accid()), path, !text.empty());
-        if (!at) wrong = "the account has no " + path;
-        else if (text.empty()) seen = at->dump(2);
-        else *at = value, server.save();
+        if (!at) {
+            error = "the account has no " + path;
+        } else if (text.empty()) {
+            seen = at->dump(2);
+        } else {
+            *at = value;
+            server.save();
+        }
     });
-    if (!ours) return kElsewhere;
-    if (!wrong.empty()) return wrong;
+    if (!isOwnServer) return kNotOwnServer;
+    if (!error.empty()) return error;
     if (text.empty()) play.out << seen << "\n";
     return "";
 }
@@ -214,20 +230,23 @@ std::string scriptAnswer(Play& play, WordReader& words, ServerScript::Action wha
     ServerScript script{.action = what};
     if (what == ServerScript::Action::reply) script.body = json(words.rest());
     if (what == ServerScript::Action::delay) script.seconds = number(words.next());
-    return play.app.script(name, script) ? "" : kElsewhere;
+    return play.app.script(name, script) ? "" : kNotOwnServer;
 }
 
 std::string native(Play& play, WordReader& words) {
     const std::string key = words.next(), value = words.rest();
-    if (std::isdigit(key[0])) return play.app.nativeLayer().notify(int(number(key)), value), "";
+    if (std::isdigit(key[0])) {
+        play.app.nativeLayer().notify(int(number(key)), value);
+        return "";
+    }
     if (!value.empty()) json(value);
     return play.app.arena().runTestCommand(key, Json::parse(value))
                ? ""
                : "no match is running, or it does not know '" + key + "'";
 }
 
-const Entry kVerbs[] = {
-    {"tap", 1, "tap NAME                   also a point: tap 667,375",
+const Command kCommands[] = {
+    {"tap", 1, "tap NAME                   taps a node, or a point: tap 667,375",
      [](Play& play, WordReader& words) {
          std::string name = words.next();
          return play.actWhenReachable(name, [&] { return play.driver.tap(name); });
@@ -245,12 +264,12 @@ const Entry kVerbs[] = {
          double seconds = number(words.next());
          return play.actWhenReachable(name, [&] { return play.driver.hold(name, seconds); });
      }},
-    {"type", 2, "type NAME TEXT             into a text field",
+    {"type", 2, "type NAME TEXT             types into a text field",
      [](Play& play, WordReader& words) {
          std::string name = words.next(), text = words.rest();
          return play.actWhenReachable(name, [&] { return play.driver.type(name, text); });
      }},
-    {"key", 1, "key back [SECONDS]         also return, space, left, right, up, down",
+    {"key", 1, "key NAME [SECONDS]         presses a key: back, return, space, left, right, up or down",
      [](Play& play, WordReader& words) {
          std::string name = words.next();
          double seconds = number(words.nextOr("0"));
@@ -258,127 +277,149 @@ const Entry kVerbs[] = {
      }},
     {"wait", 1, "wait SECONDS | wait for NAME [SECONDS]", wait},
     {"expect", 1,
-     "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME    (* stands for anything)\n"
-     "expect quiet               no warnings so far\n"
-     "expect sums                money and goods are what the server says",
+     "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME    (* matches any text)\n"
+     "expect quiet               fails if there has been a warning\n"
+     "expect sums                fails if the game shows other amounts of money or items than the server has",
      expect},
-    {"shot", 1, "shot FILE.png", shot},
-    {"tree", 0, "tree [NAME]                what is on show, and what can be touched",
+    {"shot", 1, "shot FILE.png              saves a screenshot", shot},
+    {"tree", 0, "tree [NAME]                lists the nodes on the screen, and whether they can be tapped",
      [](Play& play, WordReader& words) -> std::string {
          std::string name = words.rest(), tree = play.driver.tree(name);
-         if (tree.empty()) return name.empty() ? "nothing is on show" : Finder::notFoundText(name);
+         if (tree.empty()) return name.empty() ? "the screen is empty" : Finder::notFoundText(name);
          play.out << tree;
          return "";
      }},
-    {"text", 1, "text NAME                  all that is written on it",
+    {"text", 1, "text NAME                  prints all texts in a node",
      [](Play& play, WordReader& words) -> std::string {
          std::string name = words.rest();
          if (!play.driver.node(name)) return Finder::notFoundText(name);
          play.out << play.driver.text(name) << "\n";
          return "";
      }},
-    {"state", 0, "state                      of the game: login, hall, fight ...",
-     [](Play& play, WordReader&) -> std::string { return play.out << play.app.state() << "\n", ""; }},
-    {"sent", 0, "sent                       what left the game since the last time",
+    {"state", 0, "state                      prints the game's state: login, hall, fight ...",
+     [](Play& play, WordReader&) -> std::string {
+         play.out << play.app.state() << "\n";
+         return "";
+     }},
+    {"sent", 0, "sent                       prints what the game has sent since the last time",
      [](Play& play, WordReader&) -> std::string {
          for (const std::string& line : play.app.sent()) play.out << shortened(line) << "\n";
          return "";
      }},
-    {"open", 1, "open PANEL [JSON]          once the player has logged in", open},
-    {"account", 0, "account [PATH [VALUE]]     of the player's record at the server: account coin 100", account},
-    {"newcomer", 0, "newcomer                   first of all: the account begins anew, as a player's own does",
+    {"open", 1, "open PANEL [JSON]          opens a panel once the player has logged in", open},
+    {"account", 0,
+     "account [PATH [VALUE]]     prints or changes the player's account on the server: account wallet.gold 100",
+     account},
+    {"newcomer", 0, "newcomer                   plays with a new player's account; must be the first line",
      [](Play& play, WordReader&) -> std::string {
-         const bool ours = play.app.runOnServer([&](LocalServer& server) {
+         const bool isOwnServer = play.app.runOnServer([&](LocalServer& server) {
              server.options().veterans = false;
              server.deleteAccount(play.app.phone().accid());
          });
-         return ours ? "" : kElsewhere;
+         return isOwnServer ? "" : kNotOwnServer;
      }},
-    {"reply", 2, "reply LINK JSON            what the server or the phone answers from now on; messages as #ID",
+    {"reply", 2,
+     "reply LINK JSON            sets what the server or the phone answers from now on; for a message, LINK is #ID",
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::reply); }},
-    {"delay", 2, "delay LINK SECONDS",
+    {"delay", 2, "delay LINK SECONDS         delays the reply",
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::delay); }},
-    {"fail", 1, "fail LINK",
+    {"fail", 1, "fail LINK                  lets the request fail",
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::fail); }},
-    {"lose", 1, "lose LINK                  the server does what it is asked, but nobody hears its answer",
+    {"lose", 1, "lose LINK                  the server executes the request, but its reply gets lost",
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::lose); }},
-    {"clear", 0, "clear                      the server and the phone answer as usual again",
-     [](Play& play, WordReader&) -> std::string { return play.app.clearScripts(), ""; }},
-    {"push", 2, "push ID JSON               a message from the server, or a notice of the phone by its name",
+    {"clear", 0, "clear                      ends reply, delay, fail and lose",
+     [](Play& play, WordReader&) -> std::string {
+         play.app.clearScripts();
+         return "";
+     }},
+    {"push", 2,
+     "push ID JSON               sends the game a message from the server, or a notice of the phone by its name",
      [](Play& play, WordReader& words) -> std::string {
          std::string id = words.next();
-         return play.app.push(id, json(words.rest())) ? "" : kElsewhere;
+         return play.app.push(id, json(words.rest())) ? "" : kNotOwnServer;
      }},
-    {"neighbour", 2, "neighbour ID|LINK JSON     what another player of the same server does; \"ME\" is this player",
+    {"neighbour", 2,
+     "neighbour ID|LINK JSON     another player sends a message or a request to the server; \"ME\" is your player's id",
      [](Play& play, WordReader& words) -> std::string {
          std::string id = words.next();
-         return play.app.actAsNeighbour(id, json(words.rest())) ? "" : kElsewhere;
+         return play.app.actAsNeighbour(id, json(words.rest())) ? "" : kNotOwnServer;
      }},
-    {"drop", 1, "drop game|chat|fight       the connection breaks",
+    {"drop", 1, "drop game|chat|fight       breaks a connection",
      [](Play& play, WordReader& words) -> std::string {
          Channel which = channel(words.next());
-         return play.app.runOnServer([&](LocalServer& server) { server.disconnectAll(which); }) ? "" : kElsewhere;
+         return play.app.runOnServer([&](LocalServer& server) { server.disconnectAll(which); }) ? "" : kNotOwnServer;
      }},
     {"native", 1,
-     "native KEY JSON            a notice of the native layer\n"
-     "native die | finish | done | auto    in the arena: the snake dies ({\"killer\": \"name\"}), the match ends "
-     "(fields of its\n"
-     "                           report), the guide's task is done, the snake steers itself and lives",
+     "native KEY JSON            sends the game a notice of the native layer\n"
+     "native die                 in a match: the snake dies, optionally by {\"killer\": \"name\"}\n"
+     "native finish              the match ends, optionally with fields of its result\n"
+     "native done                the guide's task is completed\n"
+     "native auto                the computer steers your snake; without other players, it can't die",
      native},
-    {"background", 1, "background SECONDS         the app is away",
-     [](Play& play, WordReader& words) -> std::string { return play.driver.background(number(words.next())), ""; }},
-    {"try", 1, "try LINE                   a line that may fail: try tap btn_close",
-     [](Play& play, WordReader& words) -> std::string { return play.driver.play(words.rest(), play.out), ""; }},
-    {"quit", 0, "quit", [](Play& play, WordReader&) -> std::string { return play.app.engine().quit(), ""; }},
-    {"clock", 1, "clock \"2026-12-22 23:59:58\"",
+    {"background", 1, "background SECONDS         puts the app into the background",
+     [](Play& play, WordReader& words) -> std::string {
+         play.driver.background(number(words.next()));
+         return "";
+     }},
+    {"try", 1, "try LINE                   plays a line that may fail: try tap btn_close",
+     [](Play& play, WordReader& words) -> std::string {
+         play.driver.play(words.rest(), play.out);
+         return "";
+     }},
+    {"quit", 0, "quit                       ends the game",
+     [](Play& play, WordReader&) -> std::string {
+         play.app.engine().quit();
+         return "";
+     }},
+    {"clock", 1, "clock TIME                 sets the game's clock: clock \"2026-12-22 23:59:58\"",
      [](Play&, WordReader& words) -> std::string {
          std::string moment = words.rest();
-         return Clock::set(moment) ? "" : "'" + moment + "' is no date and time like 2026-12-22 23:59:58";
+         return Clock::set(moment) ? "" : "'" + moment + "' is not a date and time like 2026-12-22 23:59:58";
      }},
 };
 
-std::string unknownVerb(const std::string& verb) {
+std::string unknownCommand(const std::string& name) {
     std::string all;
-    for (const Entry& entry : kVerbs) all += std::string(all.empty() ? "" : " ") + entry.verb;
-    return "there is no verb '" + verb + "'; " + all + " help";
+    for (const Command& command : kCommands) all += std::string(all.empty() ? "" : " ") + command.name;
+    return "there is no command '" + name + "', only " + all + " help";
 }
 }  // namespace
 
 std::string Driver::play(const std::string& line, std::ostream& out) {
     WordReader words(line);
     if (words.done() || line[line.find_first_not_of(" \t")] == '#') return "";
-    std::string verb = words.next();
-    if (verb == "help") {
-        for (const Entry& entry : kVerbs) out << entry.usage << "\n";
+    std::string name = words.next();
+    if (name == "help") {
+        for (const Command& command : kCommands) out << command.usage << "\n";
         return "";
     }
-    auto entry = std::find_if(std::begin(kVerbs), std::end(kVerbs), [&](const Entry& e) { return verb == e.verb; });
-    if (entry == std::end(kVerbs)) return unknownVerb(verb);
-    WordReader counted = words;
-    for (int i = 0; i < entry->words; ++i) {
-        if (counted.done()) return "something is missing: " + std::string(entry->usage);
-        counted.next();
+    const auto command = std::ranges::find(kCommands, name, &Command::name);
+    if (command == std::end(kCommands)) return unknownCommand(name);
+    WordReader arguments = words;
+    for (int i = 0; i < command->arguments; ++i) {
+        if (arguments.done()) return "an argument is missing: " + std::string(command->usage);
+        arguments.next();
     }
-    std::string wrong;
-    bool inside = std::exchange(playingLine_, true);
+    std::string error;
+    bool wasPlaying = std::exchange(playingLine_, true);
     try {
         Play play{app_, *this, out};
-        wrong = entry->run(play, words);
+        error = command->run(play, words);
     } catch (const BadLine& bad) {
-        wrong = bad.what;
+        error = bad.what;
     }
-    playingLine_ = inside;
-    return wrong;
+    playingLine_ = wasPlaying;
+    return error;
 }
 
 int Driver::playAll(const NextLine& next, const std::string& name, std::ostream& out) {
     int number = 0;
     for (std::string line; !app_.engine().quitting() && next(line);) {
         ++number;
-        std::string wrong = play(line, out);
+        std::string error = play(line, out);
         out.flush();
-        if (wrong.empty()) continue;
-        out << name << ":" << number << ": " << line << "\n    " << wrong << std::endl;
+        if (error.empty()) continue;
+        out << name << ":" << number << ": " << line << "\n    " << error << std::endl;
         return 1;
     }
     return 0;
@@ -386,8 +427,8 @@ int Driver::playAll(const NextLine& next, const std::string& name, std::ostream&
 
 void Driver::playInteractive(const NextLine& next, std::ostream& out) {
     for (std::string line; !app_.engine().quitting() && next(line);) {
-        std::string wrong = play(line, out);
-        if (!wrong.empty()) out << wrong << "\n";
+        std::string error = play(line, out);
+        if (!error.empty()) out << error << "\n";
         out.flush();
     }
 }

@@ -9,21 +9,23 @@
 #include "engine/base/Workers.h"
 
 namespace {
-constexpr double kSettleSeconds = 3;  // seconds until all has been booked
-// What an account pays with, and what it has paid in money.
+constexpr double kSettleSeconds = 3;  // until all replies have arrived
+// Parts of the account that contain money and items.
 const char* const kAccountParts[] = {"wallet", "bag", "divination", "pass", "carnival", "farm", "classic", "edenPark"};
+// Real money that the player has spent. More of it counts as less money.
 const char* const kPaid[] = {"recharge"};
 
-void collectAmounts(const Json& at, const std::string& path, double sign, std::map<std::string, double>& into) {
+// Adds all numbers in a part of the account, by their paths: "wallet.gold".
+void collectAmounts(const Json& at, const std::string& path, double sign, std::map<std::string, double>& amounts) {
     if (at.isObject()) {
-        for (const auto& [key, value] : at.members()) collectAmounts(value, path + "." + key, sign, into);
+        for (const auto& [key, value] : at.members()) collectAmounts(value, path + "." + key, sign, amounts);
     } else if (at.kind() == Json::Kind::integer || at.kind() == Json::Kind::decimal) {
-        into[path] = sign * at.number();
+        amounts[path] = sign * at.number();
     }
 }
 }  // namespace
 
-SecondTaps::SecondTaps(App& house, Driver& driver, double after) : app_(house), driver_(driver), after_(after) {
+SecondTaps::SecondTaps(App& app, Driver& driver, double after) : app_(app), driver_(driver), after_(after) {
     driver_.beforeTap = [this](Vec2 point) { tryAt(point); };
 }
 
@@ -32,21 +34,22 @@ void SecondTaps::tryAt(Vec2 point) {
     if (hit.empty()) return;
     const std::string what = Finder::path(*hit.front());
     const Balances once = balancesAfter(point, false), twice = balancesAfter(point, true);
-    std::string less;
-    for (const auto& [name, had] : once) {
+    std::string losses;
+    for (const auto& [name, onceAmount] : once) {
         const auto found = twice.find(name);
-        const double has = found == twice.end() ? 0 : found->second;
-        if (has < had) less += "  " + name + " " + Json(had).text() + " > " + Json(has).text();
+        const double twiceAmount = found == twice.end() ? 0 : found->second;
+        if (twiceAmount < onceAmount)
+            losses += "  " + name + " " + Json(onceAmount).text() + " > " + Json(twiceAmount).text();
     }
-    if (once.empty() || twice.empty()) less = "  a copy of the program has ended";
-    if (less.empty()) return;
+    if (once.empty() || twice.empty()) losses = "  a copy of the program has ended";
+    if (losses.empty()) return;
     ++found_;
-    std::cout << "second tap on " << what << ":" << less << std::endl;
+    std::cout << "second tap on " << what << ":" << losses << std::endl;
 }
 
 SecondTaps::Balances SecondTaps::balancesAfter(Vec2 point, bool again) {
-    int ends[2];
-    if (pipe(ends) != 0) return {};
+    int pipeEnds[2];
+    if (pipe(pipeEnds) != 0) return {};
     std::cout.flush();
     Workers::waitUntilIdle();
     const pid_t copy = fork();
@@ -58,23 +61,23 @@ SecondTaps::Balances SecondTaps::balancesAfter(Vec2 point, bool again) {
         if (again) driver_.tapAt(point);
         driver_.wait(kSettleSeconds);
         std::string text;
-        for (const auto& [name, has] : balances()) text += name + " " + Json(has).text() + "\n";
+        for (const auto& [name, amount] : balances()) text += name + " " + Json(amount).text() + "\n";
         for (size_t at = 0; at < text.size();) {
-            const ssize_t written = write(ends[1], text.data() + at, text.size() - at);
+            const ssize_t written = write(pipeEnds[1], text.data() + at, text.size() - at);
             if (written <= 0) break;
             at += size_t(written);
         }
         _exit(0);
     }
-    close(ends[1]);
+    close(pipeEnds[1]);
     std::string text;
     char part[4096];
-    for (ssize_t got; (got = read(ends[0], part, sizeof part)) > 0;) text.append(part, size_t(got));
-    close(ends[0]);
+    for (ssize_t got; (got = read(pipeEnds[0], part, sizeof part)) > 0;) text.append(part, size_t(got));
+    close(pipeEnds[0]);
     waitpid(copy, nullptr, 0);
     Balances found;
     std::istringstream lines(text);
-    for (std::string name, has; lines >> name >> has;) found[name] = std::stod(has);
+    for (std::string name, amount; lines >> name >> amount;) found[name] = std::stod(amount);
     return found;
 }
 

@@ -1,13 +1,14 @@
 #pragma once
-// Tries what an impatient finger would pay. At each tap of a play script two copies of the program go on from there: one
-// taps once, the other a second time at the same spot. What the second one has less of is told.
+// Finds out what a second tap by mistake would cost. At each tap of a play script, two copies of the program continue
+// from that moment: one taps once, the other taps the same spot again. If the second copy then has less money or fewer
+// items, the difference is printed.
 
 #include "driver/Driver.h"
 
 class SecondTaps {
 public:
-    SecondTaps(App& house, Driver& driver, double after);  // so many seconds after the first
-    int found() const { return found_; }
+    SecondTaps(App& app, Driver& driver, double after);  // `after`: seconds between the two taps
+    int found() const { return found_; }                 // number of taps after which a second one cost something
 
 private:
     using Balances = std::map<std::string, double>;

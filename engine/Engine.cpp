@@ -34,32 +34,34 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nlea
 namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr const char* kSettingsFile = "settings.json";
-constexpr double kPictureWaitSeconds = 0.006;  // seconds that a frame waits for its pictures, twice
+constexpr double kPictureWaitSeconds = 0.006;  // a frame waits up to twice this time
 constexpr double kMaxFrameRate = Clock::kTicksPerSecond;
-constexpr double kIdle = 1, kEarly = 0.008;  // seconds
-constexpr double kSuspendSeconds = 10;       // seconds by which the clock has run ahead: the machine was asleep
-constexpr double kShutdownSeconds = 1;       // seconds at most that a closed window's last words may take
-constexpr double kSmallChange = 0.2;         // of the screen
+constexpr double kIdleSeconds = 1;       // without a touch, before it shows fewer frames
+constexpr double kEarlySeconds = 0.008;  // a frame may be shown so much early
+constexpr double kSuspendSeconds = 10;   // the clock has moved farther between two frames: the computer was asleep
+constexpr double kShutdownSeconds = 1;   // for the last requests
+constexpr double kSmallChange = 0.2;     // share of the screen
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
-constexpr int kMmapThreshold = 1 << 20;   // bytes: what is larger goes back to the system as soon as it is freed
-constexpr int kTrimThreshold = 32 << 20;  // so much of the small may stay
+constexpr int kMmapThreshold = 1 << 20;               // bytes; larger objects return to the system when freed
+constexpr int kTrimThreshold = 32 << 20;              // bytes of freed smaller objects to keep
 constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
-constexpr int kTitleBar = 40, kEdges = 10;
-constexpr Size kUsualScreen{1920, 1080};       // on a larger one, the window is larger
-constexpr Size kMaxSoftwareSize{1920, 1200};   // pixels, without a graphics card: processors are slow
-constexpr double kResizeSettleSeconds = 0.25;  // seconds after the window's last change of size
+constexpr int kTitleBar = 40, kEdges = 10;            // pixels for the window's title bar and borders
+constexpr Size kUsualScreen{1920, 1080};              // on a larger one, the window is larger
+constexpr Size kMaxSoftwareSize{1920, 1200};          // pixels, without a graphics card
+// Seconds after the last change, before the game is drawn for the new size.
+constexpr double kResizeSettleSeconds = 0.25;
 
 Engine* current = nullptr;
 
-// The game hands over what it has not told yet.
+// Lets the game send its last requests.
 void shutDownGame() {
     if (!Loop::closing()) Loop::close();
     Http::shutDown(kShutdownSeconds);
 }
 
-// Who logs out of the desktop takes the display away, in the middle of a frame. Its library would end the program as if
-// that were done; but whatever is torn down now may ask the display once more.
+// When the user logs out of the desktop, the display disappears in the middle of a frame. Xlib would then call exit(),
+// whose clean-up may use the display again. This handler skips the clean-up.
 void installDisplayLossHandler() {
     using Handler = int (*)(void*);
     using SetHandler = Handler (*)(Handler);
@@ -72,72 +74,79 @@ void installDisplayLossHandler() {
     });
 }
 
-// SDL makes it, with all that leads there, and leaves it to root when root starts the game.
+// Returns the game's folder in the user's data folder. SDL creates it with its parents, and would leave them to root if
+// root starts the game.
 std::string userFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
-    if (data && !*data) ::unsetenv("XDG_DATA_HOME"), data = nullptr;  // empty means unset
+    if (data && !*data) {  // an empty value counts as not set
+        ::unsetenv("XDG_DATA_HOME");
+        data = nullptr;
+    }
     if (::geteuid() == 0 && (data || home)) FileOwner::makeFolder(data ? data : std::string(home) + "/.local/share");
-    char* made = SDL_GetPrefPath("", FileOwner::kDataFolder);
-    if (!made) return {};
-    const std::string folder = made;
-    SDL_free(made);
+    char* sdlPath = SDL_GetPrefPath("", FileOwner::kDataFolder);
+    if (!sdlPath) return {};
+    const std::string folder = sdlPath;
+    SDL_free(sdlPath);
     FileOwner::inheritFromFolder(folder.substr(0, folder.size() - 1));
     return folder;
 }
 
 Region wholeFrame() {
-    Region all(Stage::frame());
-    all.addAll();
-    return all;
+    Region region(Stage::frame());
+    region.addAll();
+    return region;
 }
 
-// From shares of the window, y down.
+// Converts shares of the window's size, from the top left, to the scene's coordinates.
 Vec2 stagePoint(double shareX, double shareY) {
     return {shareX * Stage::size().width, (1 - shareY) * Stage::size().height};
 }
 
-// Colours as files and windows want them: not multiplied by alpha.
+// For files and the window's icon, where colours are not multiplied by alpha.
 SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, pixels.width, pixels.height, 32, SDL_PIXELFORMAT_ARGB8888);
     if (!surface) return nullptr;
     for (int y = 0; y < pixels.height; ++y) {
-        auto* to = reinterpret_cast<uint32_t*>(static_cast<char*>(surface->pixels) + y * surface->pitch);
+        auto* row = reinterpret_cast<uint32_t*>(static_cast<char*>(surface->pixels) + y * surface->pitch);
         for (int x = 0; x < pixels.width; ++x) {
-            uint32_t pixel = pixels.row(y)[x], alpha = opaque ? 255 : pixel >> 24, plain = alpha << 24;
+            uint32_t pixel = pixels.row(y)[x], alpha = opaque ? 255 : pixel >> 24, result = alpha << 24;
             for (int shift = 0; shift < 24 && alpha; shift += 8) {
-                plain |= std::min(255u, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha) << shift;
+                result |= std::min(255u, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha) << shift;
             }
-            to[x] = plain;
+            row[x] = result;
         }
     }
     return surface;
 }
 
-// In the middle of what the desktop's panels leave free, and no larger.
+// Returns the middle of the area that the desktop's panels leave free. The window is not larger than that area.
 SDL_Rect placeOf(const EngineOptions& options) {
-    SDL_Rect screen, room;
-    if (SDL_GetDisplayBounds(0, &screen) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0)
+    SDL_Rect screen, usable;
+    if (SDL_GetDisplayBounds(0, &screen) != 0 || SDL_GetDisplayUsableBounds(0, &usable) != 0)
         return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), options.width, options.height};
-    // The window's frame takes some, too, and the place is its corner's. Where nothing else is on the screen, there may be
-    // no frame, and a size that was asked for is kept.
-    if (options.scaleWithScreen || !SDL_RectEquals(&room, &screen)) room.w -= kEdges, room.h -= kTitleBar;
-    auto fits = [&](double width, double height) { return std::min(room.w / width, room.h / height); };
+    // The title bar and borders need space, too. If nothing else is on the screen, there may be none, and a requested
+    // size is kept.
+    if (options.scaleWithScreen || !SDL_RectEquals(&usable, &screen)) {
+        usable.w -= kEdges;
+        usable.h -= kTitleBar;
+    }
+    auto fits = [&](double width, double height) { return std::min(usable.w / width, usable.h / height); };
     double scale = options.scaleWithScreen ? std::max(1.0, fits(kUsualScreen.width, kUsualScreen.height)) : 1;
     scale = std::min(scale, fits(options.width, options.height));
     const int width = int(options.width * scale), height = int(options.height * scale);
-    return {room.x + (room.w - width) / 2, room.y + (room.h - height) / 2, width, height};
+    return {usable.x + (usable.w - width) / 2, usable.y + (usable.h - height) / 2, width, height};
 }
 
 bool isSoftwareOpenGl() {
     using GetString = const unsigned char* (*)(unsigned);
     constexpr unsigned kRendererName = 0x1F01;
     auto get = SDL_GL_GetCurrentContext() ? reinterpret_cast<GetString>(SDL_GL_GetProcAddress("glGetString")) : nullptr;
-    const unsigned char* given = get ? get(kRendererName) : nullptr;
-    const std::string name = given ? reinterpret_cast<const char*>(given) : "";
+    const unsigned char* renderer = get ? get(kRendererName) : nullptr;
+    const std::string name = renderer ? reinterpret_cast<const char*>(renderer) : "";
     return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos;
 }
 
-// The codes that the game knows; 0 for all others.
+// Returns the game's code of a key, or 0.
 int keyFrom(SDL_Keycode code) {
     switch (code) {
         case SDLK_ESCAPE:
@@ -164,25 +173,25 @@ int keyFrom(SDL_Keycode code) {
 }  // namespace
 
 struct Engine::Body {
-    bool video = false;  // that part of SDL was started
+    bool video = false;  // SDL's video part was started
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
-    SDL_Texture* screenCopy = nullptr;  // how a painted frame gets into a window
-    bool softwareRendering = true;      // in memory, not by a graphics card
+    SDL_Texture* screenCopy = nullptr;  // brings a painted frame into the window
+    bool softwareRendering = true;      // paints in memory, without a graphics card
     Canvas canvas;
     Pixels screen;
-    Region changedParts{{1, 1}};  // what has changed since it was last shown
+    Region changedParts{{1, 1}};  // not shown yet
     uint64_t lastShown = 0, lastTouched = 0;
-    double refreshRate = kMaxFrameRate;  // how often the display shows something new, a second
-    std::string temporaryFolder;         // of this run alone
+    double refreshRate = kMaxFrameRate;  // of the display, in frames per second
+    std::string temporaryFolder;         // deleted at the end
     std::vector<SDL_FingerID> fingers;
     bool quitting = false;
     int status = 0;
     uint64_t lastFrame = 0;
-    double lastWallTime = 0;  // by the clock
-    uint64_t resizedAt = 0;   // when the window was; 0: it is drawn for its size
+    double lastWallTime = 0;  // seconds since 1970, at the last frame
+    uint64_t resizedAt = 0;   // when the window's size last changed; 0 if the game is drawn for it
     Pace pace;
-    std::optional<SDL_Point> corner;  // where the window stood before it filled the screen
+    std::optional<SDL_Point> corner;  // the window's position before full screen
 
     Body() = default;
     ~Body();
@@ -217,27 +226,27 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-    SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else a long text comes in pieces while it is composed
-    // What the desktop's dock and the volume control call the game, on Wayland, too.
+    SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // otherwise, a long composition arrives in pieces
+    // The name of the game in the desktop's dock and volume control, also on Wayland.
     SDL_SetHint(SDL_HINT_APP_NAME, options.title.c_str());
     ::setenv("SDL_VIDEO_X11_WMCLASS", options.title.c_str(), 0);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
         throw NoDisplay(std::string("no display: ") + SDL_GetError());
     video = true;
-    // Without a display the library may still open a window that nobody sees.
+    // Without a display, SDL may open a window that nobody can see.
     std::string driver = SDL_GetCurrentVideoDriver();
     if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw NoDisplay("no display");
     if (driver == "x11") installDisplayLossHandler();
-    // A painted window needs no graphics card, but Wayland's can't be painted in any other way.
+    // Painting in memory needs no graphics card, but on Wayland, only a graphics card can fill a window.
     if (driver != "wayland") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     const SDL_Rect place = placeOf(options);
     SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");
     window = SDL_CreateWindow(options.title.c_str(), place.x, place.y, place.w, place.h,
                               SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE);
-    SDL_StopTextInput();  // until a text field wants it
+    SDL_StopTextInput();  // until a text field is edited
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
-    // Without a graphics card a driver may play one, with all processors busy. Painting what has
-    // changed is much cheaper.
+    // Without a graphics card, the driver may simulate one with all processors. Painting only what has changed is much
+    // cheaper.
     if (renderer && isSoftwareOpenGl()) {
         SDL_DestroyRenderer(renderer);
         renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
@@ -256,12 +265,14 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetWindowMinimumSize(window, kLeastWidth, kLeastHeight);
 }
 
-// What is on show keeps its shape, in as many pixels as the window has for it. SDL counts in them, too.
+// Fits the game into the window, without changing its shape. SDL reports the mouse in the same pixels.
 void Engine::Body::fitToWindow() {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
-    if (softwareRendering)
-        width = std::min(width, int(kMaxSoftwareSize.width)), height = std::min(height, int(kMaxSoftwareSize.height));
+    if (softwareRendering) {
+        width = std::min(width, int(kMaxSoftwareSize.width));
+        height = std::min(height, int(kMaxSoftwareSize.height));
+    }
     const double before = Stage::pixelsPerPoint();
     Stage::resizeFrame(width, height);
     SDL_RenderSetLogicalSize(renderer, int(Stage::frame().width), int(Stage::frame().height));
@@ -271,7 +282,7 @@ void Engine::Body::fitToWindow() {
     Keyboard::windowChanged();
 }
 
-// While somebody pulls at the window, what there is is enlarged.
+// Draws the game for the window's new size after the last change. Until then, SDL scales the picture.
 void Engine::Body::applyResize() {
     const double since = double(SDL_GetPerformanceCounter() - resizedAt) / double(SDL_GetPerformanceFrequency());
     if (!resizedAt || since < kResizeSettleSeconds) return;
@@ -284,7 +295,7 @@ void Engine::Body::applyResize() {
     corner.reset();
 }
 
-// Also when the desktop's own key did it, or undid it, of which SDL's flags may tell nothing.
+// SDL's flags may not change when the desktop's own key switches to full screen or back.
 bool Engine::Body::isFullScreen() const {
     SDL_Rect screen{}, now{};
     SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen);
@@ -293,20 +304,22 @@ bool Engine::Body::isFullScreen() const {
     return SDL_RectEquals(&now, &screen);
 }
 
-// Some desktops give a window its frame back only after they have placed it: it would come down by its title bar each
-// time. Once that has settled, it is put back.
+// Some desktops place the window before they give it its title bar back, which moves it down each time. So
+// `applyResize` puts it back.
 void Engine::Body::toggleFullScreen() {
     const uint32_t flags = SDL_GetWindowFlags(window);
-    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !isFullScreen())
-        corner.emplace(), SDL_GetWindowPosition(window, &corner->x, &corner->y);
+    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !isFullScreen()) {
+        corner.emplace();
+        SDL_GetWindowPosition(window, &corner->x, &corner->y);
+    }
     SDL_SetWindowFullscreen(window, flags & SDL_WINDOW_FULLSCREEN ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
     resizedAt = SDL_GetPerformanceCounter();
 }
 
-// A window goes on while pictures are still being drawn, and shows each as soon as it is whole; a headless run gives
-// the same frames every time.
+// Draws the scene into the canvas. A window shows each picture as soon as it is drawn. A headless run waits for all of
+// them, so that its frames are always the same.
 void Engine::Body::recordFrame(bool complete) {
-    // Letters are first asked for while drawing, so once more then.
+    // The first turn may request new letters, so there can be a second one.
     for (int turn = 0; turn == 0 || (Atlas::hasPending() && (complete || turn == 1)); ++turn) {
         if (complete) Atlas::waitUntilDrawn();
         else Atlas::waitUntilDrawn(kPictureWaitSeconds);
@@ -322,14 +335,15 @@ void Engine::Body::paint(const Region& parts) {
     for (const Rect& part : parts.parts()) canvas.paint(screen, part);
 }
 
-// A frame is shown when something has changed, as often as the display can, and half as often while nobody plays and
-// little moves.
+// Shows frames only if something has changed, and half as many if nobody has touched the game for a second and little
+// moves.
 bool Engine::Body::isFrameDue(uint64_t now) {
     canvas.addChanges(changedParts);
     if (changedParts.empty()) return false;
     auto since = [&](uint64_t then) { return double(now - then) / double(SDL_GetPerformanceFrequency()); };
-    double pause = (changedParts.coverage() < kSmallChange && since(lastTouched) > kIdle ? 2 : 1) / refreshRate;
-    if (since(lastShown) < pause - kEarly) return false;
+    double interval =
+        (changedParts.coverage() < kSmallChange && since(lastTouched) > kIdleSeconds ? 2 : 1) / refreshRate;
+    if (since(lastShown) < interval - kEarlySeconds) return false;
     lastShown = now;
     return true;
 }
@@ -349,7 +363,7 @@ void Engine::Body::show() {
         return;
     }
     paint(changedParts);
-    if (!screenCopy) {  // in the window's own format: what SDL has to convert is enlarged ten times more slowly
+    if (!screenCopy) {  // in the window's own format, which SDL scales ten times faster
         screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB888, SDL_TEXTUREACCESS_STREAMING, screen.width,
                                        screen.height);
         SDL_SetTextureBlendMode(screenCopy, SDL_BLENDMODE_NONE);
@@ -369,24 +383,24 @@ void Engine::Body::present() {
     pace.frameShown(double(SDL_GetPerformanceCounter() - began) / double(SDL_GetPerformanceFrequency()) / kTick);
 }
 
-// Drawn once more, beside the window: there, what has been shown is lost, and in the scale of whatever size it has now.
-bool Engine::Body::readBack(Pixels& to) {
-    SDL_Texture* beside =
-        SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET, to.width, to.height);
-    if (!beside) return false;
-    bool done = SDL_SetRenderTarget(renderer, beside) == 0;
-    if (done) {
+// Draws the scene again, into a texture, because the window's content can't be read after it was shown.
+bool Engine::Body::readBack(Pixels& pixels) {
+    SDL_Texture* texture =
+        SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET, pixels.width, pixels.height);
+    if (!texture) return false;
+    bool isRead = SDL_SetRenderTarget(renderer, texture) == 0;
+    if (isRead) {
         SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
         SDL_RenderClear(renderer);
-        done = canvas.present(renderer) &&
-               SDL_RenderReadPixels(renderer, nullptr, SDL_PIXELFORMAT_ARGB8888, to.data.data(), to.width * 4) == 0;
+        isRead = canvas.present(renderer) && SDL_RenderReadPixels(renderer, nullptr, SDL_PIXELFORMAT_ARGB8888,
+                                                                  pixels.data.data(), pixels.width * 4) == 0;
         SDL_SetRenderTarget(renderer, nullptr);
     }
-    SDL_DestroyTexture(beside);
-    return done;
+    SDL_DestroyTexture(texture);
+    return isRead;
 }
 
-// The renderer has lost its pictures.
+// Call this when the renderer has lost its pictures.
 void Engine::Body::drawAnew() {
     changedParts.addAll();
     Texture::dropCopies(renderer);
@@ -397,13 +411,13 @@ void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double sha
     Input::touch(finger, phase, stagePoint(shareX, shareY));
 }
 
-// Fingers are counted from 0, as they come down.
-int Engine::Body::fingerNumber(SDL_FingerID id, bool gone) {
-    constexpr SDL_FingerID kNobody = -1;
+// Fingers have numbers from 0. The next finger gets the number of one that was lifted.
+int Engine::Body::fingerNumber(SDL_FingerID id, bool lifted) {
+    constexpr SDL_FingerID kFree = -1;
     auto at = std::find(fingers.begin(), fingers.end(), id);
-    if (at == fingers.end()) at = std::find(fingers.begin(), fingers.end(), kNobody);
+    if (at == fingers.end()) at = std::find(fingers.begin(), fingers.end(), kFree);
     if (at == fingers.end()) at = fingers.insert(at, id);
-    *at = gone ? kNobody : id;
+    *at = lifted ? kFree : id;
     return int(at - fingers.begin());
 }
 
@@ -412,8 +426,8 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
     auto mouse = [&](TouchPhase phase, int x, int y) {
         touch(0, phase, (x + 0.5) / frame.width, (y + 0.5) / frame.height);
     };
-    auto finger = [&](TouchPhase phase, bool gone = false) {
-        touch(fingerNumber(event.tfinger.fingerId, gone), phase, event.tfinger.x, event.tfinger.y);
+    auto finger = [&](TouchPhase phase, bool lifted = false) {
+        touch(fingerNumber(event.tfinger.fingerId, lifted), phase, event.tfinger.x, event.tfinger.y);
     };
     switch (event.type) {
         case SDL_QUIT:
@@ -428,7 +442,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             Input::hover(stagePoint((event.motion.x + 0.5) / frame.width, (event.motion.y + 0.5) / frame.height));
             if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
             return;
-        case SDL_MOUSEWHEEL: {  // the system has turned it already for who likes it the other way round
+        case SDL_MOUSEWHEEL: {  // SDL has already applied the player's scroll direction
             lastTouched = SDL_GetPerformanceCounter();
             const double right = event.wheel.preciseX, down = -event.wheel.preciseY;
             return Input::wheel(SDL_GetModState() & KMOD_SHIFT ? Vec2{down, right} : Vec2{right, down});
@@ -451,7 +465,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             [[fallthrough]];
         case SDL_KEYUP:
             if (int key = keyFrom(event.key.keysym.sym)) {
-                // Held, it ends one line, not the next one, too; a field of several lines gets more of them.
+                // Enter counts only once while it is held, except in a text field with several lines.
                 const TextField* field = TextField::active();
                 if (key == keyReturn && event.key.repeat && !(field && field->multiline())) return;
                 Input::key(key, event.type == SDL_KEYDOWN);
@@ -472,8 +486,11 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_RENDER_DEVICE_RESET:
             return drawAnew();
         case SDL_WINDOWEVENT:
-            // On a desktop a window that is merely covered plays on: two players may sit side by side.
-            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::enterBackground(), SDL_EnableScreenSaver();
+            // On a desktop, a covered window goes on: two players may use two windows side by side.
+            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) {
+                Loop::enterBackground();
+                SDL_EnableScreenSaver();
+            }
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) {
                 Loop::enterForeground();
                 if (!SDL_GetHintBoolean(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, SDL_FALSE)) SDL_DisableScreenSaver();
@@ -482,7 +499,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
                 changedParts.addAll();
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_RESTORED)
-                resizedAt = SDL_GetPerformanceCounter();  // a restored one may still be flying to its place
+                resizedAt = SDL_GetPerformanceCounter();  // a restored window may still be moving to its place
             return;
         default:
             return;
@@ -491,10 +508,10 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
 
 Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std::make_unique<Body>()) {
     if (current) throw std::logic_error("there is an engine already");
-    // First the window, so that nothing else is left open when there can be none.
+    // Open the window first: if that fails, nothing else has to be closed.
     if (!options_.headless) body_->openWindow(options_);
     else Stage::setFrame(options_.width, options_.height);
-    mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // or pictures that have gone leave holes that nothing fills
+    mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // otherwise, deleted pictures leave gaps
     mallopt(M_TRIM_THRESHOLD, kTrimThreshold);
     Log::reset();
     Files::setSearchPaths(options_.searchPaths);
@@ -511,7 +528,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     Files::setWritablePath(options_.writablePath);
     Log::toFile(Files::writablePath() + kLog);
     Storage::open(Files::writablePath() + kSettingsFile);
-    current = this;  // by now nothing can fail any more
+    current = this;  // nothing can fail from here on
     Atlas::setCaching(options_.headless);
     Sound::open(options_.silent || options_.headless);
     if (options_.headless) {
@@ -547,32 +564,38 @@ Engine::~Engine() {
 
 Engine* Engine::instance() { return current; }
 SDL_Renderer* Engine::renderer() const { return body_->renderer; }
-void Engine::quit(int status) { body_->quitting = true, body_->status = status; }
+void Engine::quit(int status) {
+    body_->quitting = true;
+    body_->status = status;
+}
 bool Engine::quitting() const { return body_->quitting; }
 
 int Engine::run() {
     while (!quitting()) runFrame();
-    if (body_->window) SDL_HideWindow(body_->window);  // who has closed it need not wait for the rest
+    if (body_->window) SDL_HideWindow(body_->window);  // the player doesn't have to wait
     shutDownGame();
     return body_->status;
 }
 
 void Engine::runFrame() {
     if (options_.headless) return tick();
-    // A laptop that is closed tells nobody.
-    const double slept = Clock::now() - std::exchange(body_->lastWallTime, Clock::now());
-    if (slept > kSuspendSeconds) {
-        body_->drawAnew();  // some graphics cards forget their pictures meanwhile
+    // No event tells the game that the computer was asleep.
+    const double wallTime = Clock::now();
+    const double asleepSeconds = wallTime - body_->lastWallTime;
+    body_->lastWallTime = wallTime;
+    if (asleepSeconds > kSuspendSeconds) {
+        body_->drawAnew();  // some graphics cards have lost their pictures
         if (!Loop::inBackground()) {
-            Loop::enterBackground(slept);
+            Loop::enterBackground(asleepSeconds);
             Loop::enterForeground();
-            body_->lastFrame = SDL_GetPerformanceCounter();  // that time is told, not played
+            // Skip that time: `enterBackground` has reported it.
+            body_->lastFrame = SDL_GetPerformanceCounter();
         }
     }
     for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);
-    constexpr uint32_t kNap = 50;  // milliseconds
+    constexpr uint32_t kPollMillis = 50;
     if (Loop::inBackground() && !Loop::isPageOpen()) {
-        SDL_WaitEventTimeout(nullptr, kNap);
+        SDL_WaitEventTimeout(nullptr, kPollMillis);
         body_->lastFrame = SDL_GetPerformanceCounter();
         return;
     }
@@ -580,9 +603,9 @@ void Engine::runFrame() {
     uint64_t now = SDL_GetPerformanceCounter();
     double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
     body_->lastFrame = now;
-    for (int due = body_->pace.due(passed); due > 0 && !quitting(); --due) Loop::tick();
+    for (int due = body_->pace.ticksDue(passed); due > 0 && !quitting(); --due) Loop::tick();
     frame();
-    // Until the next tick, whatever the display is said to wait for: so each has a picture of its own.
+    // Wait for the next tick, even if the display should do that. So each tick gets its own frame.
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());
     double rest = body_->pace.ticksUntilNext() * kTick - spent;
     if (rest > 0) SDL_Delay(uint32_t(rest * 1000));
@@ -593,7 +616,7 @@ void Engine::tick(int count) {
 }
 
 void Engine::frame() {
-    const uint64_t now = SDL_GetPerformanceCounter();  // drawing takes longer at one time than at another
+    const uint64_t now = SDL_GetPerformanceCounter();  // before drawing, whose time varies
     body_->recordFrame(options_.headless);
     if (!body_->renderer) return body_->paint(wholeFrame());
     if (body_->isFrameDue(now)) body_->show();
@@ -605,7 +628,7 @@ FrameRef Engine::captureFrame() {
     Pixels shown(int(Stage::frame().width), int(Stage::frame().height));
     if (body_->softwareRendering) body_->canvas.paint(shown);
     else if (!body_->readBack(shown)) return nullptr;
-    for (uint32_t& pixel : shown.data) pixel |= 0xFF000000;  // nothing shines through
+    for (uint32_t& pixel : shown.data) pixel |= 0xFF000000;  // opaque
     return Atlas::put(shown, Stage::size());
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Starts and ends everything in engine/, shows the window and turns the crank. One at a time; a test makes a new one
-// for itself.
+// Starts and ends all parts of the engine, opens the window and runs the game loop. Only one Engine can exist at a
+// time. Each test creates its own.
 
 #include <functional>
 #include <memory>
@@ -12,37 +12,38 @@
 
 struct EngineOptions {
     int width = 1334, height = 750;  // the window, in pixels
-    bool scaleWithScreen = false;    // it is larger on a larger screen
-    bool headless = false;           // no window, drawing into memory, the clock moves with the ticks
+    bool scaleWithScreen = false;    // the window is larger on a larger screen
+    bool headless = false;           // has no window, draws into memory, and the clock advances with the ticks
     bool silent = false;
     std::string title = "Morvane";
     std::vector<std::string> searchPaths{"res"};
-    std::string writablePath;          // "" : a folder of the user's
-    std::string player;                // a second player on this machine: a folder of their own below the user's
-    bool usesTemporaryFolder = false;  // its folder goes when it ends, as a headless one's does
-    double startTime = 1766400000;     // headless only
-    uint64_t seed = 1;                 // headless only; 0: from the clock
+    std::string writablePath;          // for saved files; "": the user's data folder, or a temporary one if headless
+    std::string player;                // name of a second player on this computer, who gets a folder of his own
+    bool usesTemporaryFolder = false;  // uses a folder that is deleted at the end, as headless runs do
+    double startTime = 1766400000;     // seconds since 1970; headless only
+    uint64_t seed = 1;                 // headless only; 0: a new one for each run
 };
 
-// Nowhere to open a window: also when a display is named, but does not answer.
+// Thrown if no window can be opened.
 struct NoDisplay : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
 class Engine {
 public:
-    explicit Engine(EngineOptions options = {});  // throws NoDisplay, unless headless
+    explicit Engine(EngineOptions options = {});  // throws NoDisplay if it can't open its window
     ~Engine();
     static Engine* instance();
 
-    int run();        // until quit; the exit status
-    void runFrame();  // one displayed frame: window events, the ticks that are due, drawing. `run` is this until quit
+    int run();        // runs until `quit`; returns the exit status
+    void runFrame();  // one displayed frame: handles the events of the window, runs the ticks that are due, and draws
     void quit(int status = 0);
     bool quitting() const;
-    void tick(int count = 1);                         // headless: game time without waiting
-    void frame();                                     // draws what is on show
-    bool saveScreenshot(const std::string& pngFile);  // false when the file cannot be written
-    FrameRef captureFrame();  // the window's content; null headless, and when the card does not give it
+    void tick(int count = 1);                         // runs ticks without waiting; for headless runs
+    void frame();                                     // draws the scene
+    bool saveScreenshot(const std::string& pngFile);  // false if the file can't be written
+    // Returns the content of the window. Null if there is no window, or if the graphics card doesn't return it.
+    FrameRef captureFrame();
     const EngineOptions& options() const { return options_; }
     struct SDL_Renderer* renderer() const;
 

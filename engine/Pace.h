@@ -1,28 +1,31 @@
 #pragma once
-// How many ticks a displayed frame runs. Over time they keep to the clock exactly; frames that come a little early or
-// late still get the same number each, so motion stays even. After a stall a few are caught up and the rest is dropped;
-// only where it is the display that takes its time with each picture, all are run.
+// Decides how many ticks to run for each displayed frame. On average, the ticks follow the clock exactly. Frames that
+// come a little early or late get the usual number, so motion stays smooth. After a stall, only a few ticks are caught
+// up, unless the display itself is slow.
 
 #include <algorithm>
 
 class Pace {
 public:
     static constexpr int kMaxTicks = 4;            // in one frame
-    static constexpr int kMaxTicksWhenSlow = 120;  // ... where it waits for the display
+    static constexpr int kMaxTicksWhenSlow = 120;  // while the display is slow
 
-    int due(double ticksPassed) {
+    // `ticksPassed`: since the last call
+    int ticksDue(double ticksPassed) {
         owed_ += ticksPassed;
-        if (owed_ < kEarly) return 0;
-        int due = std::max(1, int(owed_ + kEarly));
+        if (owed_ < kTolerance) return 0;
+        int due = std::max(1, int(owed_ + kTolerance));
         owed_ -= due;
         return std::min(due, slow_ > 1 ? kMaxTicksWhenSlow : kMaxTicks);
     }
-    // The display took so many ticks for a picture. Some desktops take one a second from a covered window.
+    // How long the display took. Some desktops show a covered window only once a second.
     void frameShown(double ticks) { slow_ = ticks > kMaxTicks ? slow_ + 1 : 0; }
-    double ticksUntilNext() const { return 1 - owed_; }  // in ticks, from the last call of `due` until the next one is
+    double ticksUntilNext() const { return 1 - owed_; }  // from the last call of `ticksDue`
 
 private:
-    static constexpr double kEarly = 0.1;  // a tick may run ahead of its time by the rest of it
+    // A tick may run as soon as this part of it has passed, or with the previous one if only this part is missing.
+    static constexpr double kTolerance = 0.1;
+    // Ticks that have passed but were not run. Negative after an early tick.
     double owed_ = 0;
-    int slow_ = 0;  // pictures in a row
+    int slow_ = 0;  // slow frames in a row
 };

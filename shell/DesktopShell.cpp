@@ -59,13 +59,14 @@ void DesktopShell::Body::request(std::string url, Json params, TextCallback repl
     if (size_t at = url.find(kHost); at != std::string::npos)
         url.replace(at, std::string(kHost).size(), options.server);
     if (!isWebAddress(url)) return replyLater(reply, errorReply("请求地址不正确").dump());
-    // The check is a play, as the cashier is: what the player has typed stays here.
+    // The identity check is only pretended. What the player has typed is not sent.
     if (options.showPages && linkOf(url) == kIdentityCheck)
         params.set("name", "小蛇").set("IdCard", "11010519491231002X");
     params.set("publicParams", publicParams());
     HttpRequest request{.method = "POST", .url = url, .body = params.dump()};
     request.headers = {{"Content-Type", "application/json"}};
-    request.idleTimeoutSeconds = 3600;  // the limit here stands still while the player is away, that one does not
+    // `checkTimeouts` limits the request. Unlike this timeout, it doesn't count time in the background.
+    request.idleTimeoutSeconds = 3600;
     int number = ++lastRequest;
     pendingRequests[number] = {0, kRequestTimeoutSeconds, std::move(reply), linkOf(url), accounts.current().accid};
     int http = Http::send(std::move(request), [this, number](HttpReply answer) {
@@ -77,25 +78,26 @@ void DesktopShell::Body::request(std::string url, Json params, TextCallback repl
 void DesktopShell::Body::finishRequest(int number, const std::string& text) {
     auto entry = pendingRequests.extract(number);
     if (entry.empty()) return;
-    const PendingRequest& asked = entry.mapped();
-    if (asked.reply) guarded("reply", [&] { asked.reply(text); });
-    if (asked.link == kIdentityCheck) handleIdentityReply(Json::parse(text));
-    if (asked.link == "userInfo" || asked.link == "modifyUserInfo")  // the list of accounts shows it
-        accounts.rename(asked.accid, Json::parse(text)["data"]["nickname"].text());
+    const PendingRequest& request = entry.mapped();
+    if (request.reply) guarded("reply", [&] { request.reply(text); });
+    if (request.link == kIdentityCheck) handleIdentityReply(Json::parse(text));
+    // The list of accounts shows the nickname.
+    if (request.link == "userInfo" || request.link == "modifyUserInfo")
+        accounts.rename(request.accid, Json::parse(text)["data"]["nickname"].text());
 }
 
 void DesktopShell::Body::checkTimeouts(double seconds) {
-    std::vector<int> over;
+    std::vector<int> timedOut;
     for (auto& [number, request] : pendingRequests) {
         if ((request.secondsLeft -= seconds) > 0) continue;
         Http::cancel(request.http);
-        over.push_back(number);
+        timedOut.push_back(number);
     }
-    for (int number : over) finishRequest(number, errorReply("网络超时，请稍后再试").dump());
+    for (int number : timedOut) finishRequest(number, errorReply("网络超时，请稍后再试").dump());
     if ((secondsToConfirm -= seconds) <= 0) confirmOrders();
 }
 
-// What the verification office found; the page that asked waits for this notice alone.
+// Reports the result of an identity check. The page that sent the request waits only for this notice.
 void DesktopShell::Body::handleIdentityReply(const Json& reply) {
     constexpr int kFailed = 5;
     int64_t status = reply["code"].integer(-1) == 0 ? reply["data"]["status"].integer(kFailed) : kFailed;
@@ -104,11 +106,11 @@ void DesktopShell::Body::handleIdentityReply(const Json& reply) {
         pages.showChoices("实名认证", reply["message"].text("没有通过，请稍后再试"), {"知道了"}, [](int) {});
 }
 
-// ---- What all calls share
+// ---- Shared by links and actions
 
 void DesktopShell::Body::later(std::function<void()> fn) {
-    Loop::postAfter(0, [fn = std::move(fn), here = std::weak_ptr<int>(lifetimeToken)] {
-        if (here.lock()) fn();
+    Loop::postAfter(0, [fn = std::move(fn), alive = std::weak_ptr<int>(lifetimeToken)] {
+        if (alive.lock()) fn();
     });
 }
 
@@ -124,19 +126,19 @@ void DesktopShell::Body::logCall(const std::string& kind, const std::string& nam
 
 Json DesktopShell::Body::publicParams() {
     const PhoneAccounts::Account& player = accounts.current();
-    Json known = links["checkIsRelease"]["defaultDatas"];
-    if (!known.isObject()) known = Json::object();
-    for (const auto& [name, value] : accounts.settings().members()) known.set(name, value);
-    known.set("ttaccid", player.accid).set("accid", player.accid).set("login_token", player.token);
-    known.set("nickname", player.nickname).set("isVisitor", player.visitor).set("isDebug", !options.release);
-    known.set("os", options.platform == Platform::ios ? "iOS" : "Android").set("pkgname", options.package);
-    known.set("hideScreenRecord", !options.canRecordScreen);
-    known.set("appcqid", options.channel).set("appver", options.version);
-    known.set("invitecode", player.accid).set("externalFilesDirectory", Files::writablePath() + "logs/");
-    return known;
+    Json params = links["checkIsRelease"]["defaultDatas"];
+    if (!params.isObject()) params = Json::object();
+    for (const auto& [name, value] : accounts.settings().members()) params.set(name, value);
+    params.set("ttaccid", player.accid).set("accid", player.accid).set("login_token", player.token);
+    params.set("nickname", player.nickname).set("isVisitor", player.visitor).set("isDebug", !options.release);
+    params.set("os", options.platform == Platform::ios ? "iOS" : "Android").set("pkgname", options.package);
+    params.set("hideScreenRecord", !options.canRecordScreen);
+    params.set("appcqid", options.channel).set("appver", options.version);
+    params.set("invitecode", player.accid).set("externalFilesDirectory", Files::writablePath() + "logs/");
+    return params;
 }
 
-// ---- The phone as the game sees it
+// ---- The game's side
 
 DesktopShell::DesktopShell(PhoneOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
     quit = [] {
@@ -158,7 +160,8 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
     Json call = Json::parse(envelope);
     if (!call.isObject() || !call.has("method")) return false;
     Json params = call["params"].isObject() ? call["params"] : Json::object();
-    for (const char* own : {"needEncryptRequest", "needDecryptResult", "extraEncryptType"}) params.erase(own);
+    // meant for the phone, not for the server
+    for (const char* option : {"needEncryptRequest", "needDecryptResult", "extraEncryptType"}) params.erase(option);
     std::string method = call["method"].text(), url = call["url"].text();
     if (method == kHttp) {
         body_->logCall("link", linkOf(url), params);
@@ -177,7 +180,7 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
 
 void DesktopShell::uploadDot(const std::string& entryId, const std::string& entryType, const std::string& actId,
                              const std::string& subActId, const std::string& materialId, const std::string& type) {
-    (void)actId;  // the same for all of the game
+    (void)actId;  // the same for the whole game
     if (!observer) return;
     std::string line = "dot " + entryId + " " + type;
     if (!materialId.empty()) line += " " + materialId;
@@ -189,17 +192,17 @@ void DesktopShell::uploadDot(const std::string& entryId, const std::string& entr
 void DesktopShell::multipleTouchEnabled(bool on) { Input::setMultiTouch(on); }
 
 bool DesktopShell::openURL(const std::string& address) {
-    bool sound = isWebAddress(address) && address.find_first_of(" \t\r\n") == std::string::npos;
-    if (!sound) return false;
+    bool isValid = isWebAddress(address) && address.find_first_of(" \t\r\n") == std::string::npos;
+    if (!isValid) return false;
     body_->logCall("phone", "openURL", {{"address", address}});
     return !body_->options.showPages || openInBrowser(address);
 }
 
 void DesktopShell::script(const std::string& action, PhoneScript script) {
     if (script.times == 0) return;
-    std::deque<PhoneScript>& waiting = body_->scripts[action];
-    if (!waiting.empty() && waiting.back().times < 0) waiting.pop_back();  // it would never end
-    waiting.push_back(std::move(script));
+    std::deque<PhoneScript>& queue = body_->scripts[action];
+    if (!queue.empty() && queue.back().times < 0) queue.pop_back();  // it would never end
+    queue.push_back(std::move(script));
 }
 
 void DesktopShell::clearScripts() { body_->scripts.clear(); }

@@ -1,7 +1,7 @@
 #pragma once
-// The phone that a desktop program plays: HTTP links, ads, payment, permissions, share and the rest. In a window the
-// actions that a player decides on show a page; headless they succeed at once. Any of them can be scripted, and any
-// notice pushed.
+// The phone of the desktop game: HTTP links, ads, payment, permissions, sharing and so on. In a window, an action that
+// the player must decide on shows a page. Headless, it succeeds at once. Tests and play scripts can replace the result
+// of any action and push any notice.
 
 #include <deque>
 #include <functional>
@@ -14,27 +14,30 @@
 
 struct PhoneOptions {
     Platform platform = Platform::android;
-    std::string server = "http://127.0.0.1:7000";  // what "{host}" stands for in the links' addresses
-    bool usesRemoteServer = false;                 // that one is elsewhere, not the game's own
-    std::string package = "com.Quendel.morvane";   // the channel's
+    std::string server = "http://127.0.0.1:7000";  // replaces "{host}" in the addresses of links
+    bool usesRemoteServer = false;                 // `server` was not started by this game
+    std::string package = "com.Quendel.morvane";   // of the sales channel
     std::string channel = "desktop", version = "2.0.3";
-    bool release = true;        // the release environment, else the test one
-    bool ads = true;            // there are ads to show
-    bool showPages = false;     // shows its pages
-    bool limitedMoney = false;  // payments take play money, of which there is some each month; else it is never short
-    bool canRecordScreen = false;  // the screen can be recorded
-    std::string player;            // the name of who is new on this machine; "": made up
-    std::string accid;             // "": headless always the same one, else whoever played last on this machine
+    bool release = true;     // the release environment; false: the test environment
+    bool ads = true;         // ads are available
+    bool showPages = false;  // asks the player on pages; false: all actions succeed at once
+    // Payments use up play money, which the player gets every month. If this is false, the player can always pay.
+    bool limitedMoney = false;
+    bool canRecordScreen = false;
+    std::string player;  // nickname of the first account on this device; "": a default one
+    std::string accid;   // "": the account that played last on this device, or headless always the same one
 };
 
-// What a test or a play script does to an action.
-//   reply: `body` answers, else the action's success     delay: the player is away for `seconds`, or takes so long
-//   refuse: the action's own refusal                     never: no answer
+// Changes the result of an action, for tests and play scripts.
+//   reply: answers with `body`; without it, the action succeeds as usual
+//   delay: like reply, but after `seconds`. If the action opens another app, the game spends them in the background
+//   refuse: answers with `body`, or as if the player had refused
+//   never: doesn't answer
 struct PhoneScript {
     enum class Behavior { reply, delay, refuse, never } behavior = Behavior::reply;
     Json body;
     double seconds = 0;
-    int times = -1;  // how often; -1: until cleared
+    int times = -1;  // number of calls that it applies to; -1: all until `clearScripts`
 };
 
 class DesktopShell : public PhoneShell {
@@ -50,23 +53,26 @@ public:
     void multipleTouchEnabled(bool on) override;
     bool openURL(const std::string& address) override;
 
-    std::string accid() const;  // who plays
-    void setVisitor(bool on);   // a guest has to bind an account before paying
+    std::string accid() const;  // the current account's id
+    void setVisitor(bool on);   // a guest has to bind the account before paying
 
     bool hasAction(const std::string& name) const;
+    // Scripts for the same action apply one after the other. A new script replaces one that applies to all calls.
     void script(const std::string& action, PhoneScript script);
     void clearScripts();
-    void push(const std::string& type, Json data = {});  // a notice of the phone; lost while the game listens to none
+    void push(const std::string& type, Json data = {});  // sends a notice to the game; lost if the game isn't listening
 
-    // Hears of all that the game hands over, one a line and in order: `link userInfo {}`, `phone AD
-    // {"gameType":"vidfh"}`, `dot 1300000 click 6`. Secrets are masked.
+    // Called for each request, action and analytics event, in order. Secrets are masked. Examples:
+    //   link userInfo {}
+    //   phone AD {"gameType":"vidfh"}
+    //   dot 1300000 click 6
     std::function<void(std::string line)> observer;
-    // The back key, where the game leaves it to the phone: closes what lies on top. False: nothing does, and the player is
-    // asked whether to leave the game.
+    // Handles the back key when the game leaves it to the phone: closes the topmost window. If it returns false, the
+    // player is asked whether to leave the game.
     std::function<bool()> closeTop;
     std::function<void()> quit;
 
-    struct Body;  // for the shell's own files
+    struct Body;  // defined in PhoneBody.h
 
 private:
     std::unique_ptr<Body> body_;

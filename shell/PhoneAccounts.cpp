@@ -12,7 +12,7 @@
 #include "engine/io/FolderLock.h"
 
 namespace {
-constexpr int kTokenBytes = 192;  // 256 letters
+constexpr int kTokenBytes = 192;  // 256 characters in base64
 constexpr int kIdDigits = 10;
 
 std::vector<unsigned char> randomBytes(size_t length) {
@@ -28,7 +28,7 @@ std::string newToken() {
     return text;
 }
 
-// Players meet on one server, so the number must be nobody else's.
+// All players may meet on one server, so the id must be unique everywhere.
 std::string newId() {
     std::string id = "1";
     for (unsigned char byte : randomBytes(kIdDigits - 1)) id += char('0' + byte % 10);
@@ -40,62 +40,62 @@ PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::str
     fileSettings_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
                      {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
     FileOwner::requireAccess(file_);
-    const Json kept = read();
+    const Json saved = read();
     settings_ = fileSettings_;
     const bool first = accounts_.empty();
-    const size_t last = size_t(kept["current"].integer());
+    const size_t last = size_t(saved["current"].integer());
     if (!first) currentAccid_ = accounts_[last < accounts_.size() ? last : 0].accid;
     if (!accid.empty() || first) switchTo(accid);
     if (first) rename(currentAccid_, name);
 }
 
-void PhoneAccounts::applyChange(std::function<void()> what) {
-    const FolderLock turn(file_);
-    unwritten_.push_back(std::move(what));
-    if (!read().exists()) unwritten_.back()();
+void PhoneAccounts::applyChange(std::function<void()> change) {
+    const FolderLock lock(file_);
+    unwritten_.push_back(std::move(change));
+    if (!read().exists()) unwritten_.back()();  // otherwise, `read` has applied it
     if (write()) unwritten_.clear();
     else if (unwritten_.size() == 1) Log::warn("the phone's accounts could not be saved");
 }
 
 void PhoneAccounts::refresh() {
     if (unwritten_.empty() && read().exists()) return;
-    save();  // perhaps there is room by now; and where the file has gone, the next start needs what is known here
+    save();  // writes changes that could not be saved before, or the whole file if it is gone
 }
 
-// What stands in the file, and what it lacks: changes that could not be written, and accounts, if it isn't the same any more.
-// Absent when there is none; then what is known stays.
+// Loads the file. Then applies the changes that could not be saved, and adds accounts that the file has lost. Returns
+// an absent value and changes nothing if there is no file.
 Json PhoneAccounts::read() {
-    const Json kept = file_.empty() ? Json() : Files::readSaved(file_);
-    if (!kept.exists()) return kept;
-    const std::vector<Account> known = std::exchange(accounts_, {});
-    for (const Json& one : kept["accounts"]) {
-        Account account{one["accid"].text(),   one["token"].text(),   one["nickname"].text(),
-                        one["visitor"].flag(), one["money"].number(), int(one["month"].integer())};
+    const Json saved = file_.empty() ? Json() : Files::readSaved(file_);
+    if (!saved.exists()) return saved;
+    const std::vector<Account> previous = std::exchange(accounts_, {});
+    for (const Json& entry : saved["accounts"]) {
+        Account account{entry["accid"].text(),   entry["token"].text(),   entry["nickname"].text(),
+                        entry["visitor"].flag(), entry["money"].number(), int(entry["month"].integer())};
         if (!account.accid.empty() && !account.token.empty()) accounts_.push_back(account);
     }
-    if (kept["orders"].isList()) orders_ = kept["orders"];
-    for (const auto& [setting, value] : kept["settings"].members()) fileSettings_.set(setting, value);
-    for (const auto& again : unwritten_) again();
-    for (const Account& one : known)
-        if (!find(one.accid)) accounts_.push_back(one);
+    if (saved["orders"].isList()) orders_ = saved["orders"];
+    for (const auto& [setting, value] : saved["settings"].members()) fileSettings_.set(setting, value);
+    for (const auto& change : unwritten_) change();
+    for (const Account& account : previous)
+        if (!find(account.accid)) accounts_.push_back(account);
     putLast(currentAccid_);
-    return kept;
+    return saved;
 }
 
 bool PhoneAccounts::write() {
     if (file_.empty()) return true;
     Json accounts = Json::list();
-    for (const Account& one : accounts_) {
-        accounts.push({{"accid", one.accid},
-                       {"token", one.token},
-                       {"nickname", one.nickname},
-                       {"visitor", one.visitor},
-                       {"money", one.money},
-                       {"month", one.month}});
+    for (const Account& account : accounts_) {
+        accounts.push({{"accid", account.accid},
+                       {"token", account.token},
+                       {"nickname", account.nickname},
+                       {"visitor", account.visitor},
+                       {"money", account.money},
+                       {"month", account.month}});
     }
     const int64_t current = find(currentAccid_) - accounts_.data();
-    const Json all{{"accounts", accounts}, {"current", current}, {"settings", fileSettings_}, {"orders", orders_}};
-    return Files::write(file_, all.dump(1));
+    const Json contents{{"accounts", accounts}, {"current", current}, {"settings", fileSettings_}, {"orders", orders_}};
+    return Files::write(file_, contents.dump(1));
 }
 
 PhoneAccounts::Account* PhoneAccounts::find(const std::string& accid) {
@@ -122,10 +122,10 @@ void PhoneAccounts::changeSettings(const Json& settings) {
 double PhoneAccounts::playMoney() {
     const LocalTime now = Clock::local();
     applyChange([this, accid = currentAccid_, month = now.year * 12 + now.month] {
-        Account* own = find(accid);
-        if (!own || own->month >= month) return;
-        own->money += kMonthlyMoney * (own->month ? month - own->month : 1);
-        own->month = month;
+        Account* account = find(accid);
+        if (!account || account->month >= month) return;
+        account->money += kMonthlyMoney * (account->month ? month - account->month : 1);
+        account->month = month;
     });
     return current().money;
 }
@@ -140,23 +140,23 @@ void PhoneAccounts::keepOrder(const Json& order) {
 void PhoneAccounts::endOrder(const Json& order, bool refused) {
     applyChange([=, this] {
         const Json* open = orders_.find("id", order["id"]);
-        if (!open) return;  // it was asked for twice
+        if (!open) return;  // the server has already confirmed it
         orders_.erase(open);
         if (Account* buyer = find(order["accid"].text()); buyer && refused) buyer->money += order["paid"].number();
     });
 }
 
 void PhoneAccounts::rename(const std::string& accid, const std::string& name) {
-    const Account* known = find(accid);
-    if (!known || name.empty() || known->nickname == name) return;
+    const Account* account = find(accid);
+    if (!account || name.empty() || account->nickname == name) return;
     applyChange([=, this] {
-        if (Account* own = find(accid)) own->nickname = name;
+        if (Account* account = find(accid)) account->nickname = name;
     });
 }
 
 void PhoneAccounts::setVisitor(bool on) {
     applyChange([=, this, accid = currentAccid_] {
-        if (Account* own = find(accid)) own->visitor = on;
+        if (Account* account = find(accid)) account->visitor = on;
     });
 }
 

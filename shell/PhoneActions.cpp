@@ -1,4 +1,4 @@
-// What each action of the phone does, what it answers, and what it asks the player in a window.
+// Defines what each action of the phone does and answers, and what it asks the player in a window.
 
 #include <SDL.h>
 #include <sys/resource.h>
@@ -15,25 +15,26 @@ namespace {
 using Body = DesktopShell::Body;
 
 constexpr int kPurchaseTries = 3;
-constexpr double kRetrySeconds = 1, kConfirmSeconds = 20;
-constexpr int kAvatars = 12;        // that the server draws
-constexpr double kClipSeconds = 3;  // of a recording
-constexpr int kNoAnswer = -1, kBindFirst = -2, kRepeated = -3, kNotPaid = 1;
+constexpr double kRetrySeconds = 1;                                           // between the tries of a purchase
+constexpr double kConfirmSeconds = 20;                                        // between two checks for open orders
+constexpr int kAvatars = 12;                                                  // pictures that the server draws
+constexpr double kClipSeconds = 3;                                            // length of a voice clip
+constexpr int kNoAnswer = -1, kBindFirst = -2, kRepeated = -3, kNotPaid = 1;  // `result` of a payment
 
 struct PhoneAction {
     Json success = Json::object(), refusal = Json::object();
-    bool opensOtherApp = false;  // it happens in another app: the game is in the background meanwhile
-    // Answers without asking the player; absent: not so now.
+    bool opensOtherApp = false;  // the game is in the background meanwhile
+    // Answers without asking the player. Returns an absent value if that isn't possible now.
     std::function<Json(Body&, const Json& params)> immediateAnswer;
-    // What a success does; without it `success` is answered.
+    // Does what a success means, and answers. Without it, the answer is `success`.
     std::function<void(Body&, const Json& params, JsonCallback)> perform;
-    // In a window: asks the player, and then answers or goes on to the success.
+    // Asks the player, in a window. Then it answers itself or calls `succeed`.
     std::function<void(Body&, const Json& params, JsonCallback, std::function<void()> succeed)> ask;
 };
 
 Json result(int code, const std::string& message = {}) { return {{"result", code}, {"message", message}}; }
 
-// A question whose first choice is a yes, and stands out.
+// Asks a question to which the first choice means yes.
 auto question(std::string title, std::string text, std::vector<std::string> choices) {
     return [=](Body& phone, const Json&, JsonCallback answer, std::function<void()> succeed) {
         phone.pages.showChoices(title, text, choices, [=](int choice) {
@@ -49,8 +50,12 @@ PhoneAction ad() {
         return phone.options.ads ? Json() : result(1, "暂时没有广告，请稍后再试");
     };
     ad.ask = [refusal = ad.refusal](Body& phone, const Json&, JsonCallback answer, std::function<void()> succeed) {
-        phone.pages.showAd([=](bool watched) { watched ? succeed() : answer(refusal); },
-                           phone.offersVip ? [&phone] { phone.self.push("vip"); } : std::function<void()>());
+        phone.pages.showAd(
+            [=](bool watched) {
+                if (watched) succeed();
+                else answer(refusal);
+            },
+            phone.offersVip ? [&phone] { phone.self.push("vip"); } : std::function<void()>());
     };
     return ad;
 }
@@ -64,9 +69,9 @@ PhoneAction payment() {
         return result(kBindFirst);
     };
     pay.perform = [](Body& phone, const Json& params, JsonCallback answer) {
-        const Json* open = phone.findOpenOrder(&params);
-        Json order = open ? *open : Json();
-        if (!open) {
+        const Json* known = phone.findOpenOrder(&params);
+        Json order = known ? *known : Json();
+        if (!known) {
             const std::string id = std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder);
             const std::string accid = phone.accounts.current().accid;
             const double paid = phone.options.limitedMoney ? params["price"].number() : 0;
@@ -81,52 +86,57 @@ PhoneAction payment() {
     };
     pay.ask = [refusal = pay.refusal](Body& phone, const Json& params, JsonCallback answer,
                                       std::function<void()> succeed) {
-        if (phone.findOpenOrder(&params)) return succeed();  // it has been paid for
+        if (phone.findOpenOrder(&params)) return succeed();  // already paid
         phone.pages.showPayment(params["name"].text("商品"), params["price"].text(),
                                 phone.options.limitedMoney ? std::optional(phone.accounts.playMoney()) : std::nullopt,
-                                [=](bool paid) { paid ? succeed() : answer(refusal); });
+                                [=](bool paid) {
+                                    if (paid) succeed();
+                                    else answer(refusal);
+                                });
     };
     return pay;
 }
 
-// Who has followed the official account finds the reward among the settings. Without an answer it is asked for again.
+// Adds the reward for following the official account to the changed settings, if it is due. If the server doesn't
+// reply, the next answer asks for it again.
 void answerSettings(Body& phone, const Json& changed, JsonCallback answer) {
     if (phone.followOrderId.empty()) return answer(changed);
     phone.request("{host}/link/follow_reward", {{"order", phone.followOrderId}},
                   [&phone, changed, answer](const std::string& text) {
                       const Json reply = Json::parse(text);
-                      Json told = changed;
-                      if (reply["code"].integer(-1) == 0) told.set("concernWX", reply["data"]);
+                      Json settings = changed;
+                      if (reply["code"].integer(-1) == 0) settings.set("concernWX", reply["data"]);
                       if (reply["code"].integer(-1) >= 0) phone.followOrderId.clear();
-                      answer(told);
+                      answer(settings);
                   });
 }
 
-// What renews itself can be ended here; what was paid for stays.
+// Lists the subscriptions that renew themselves, and cancels the one that the player chooses. The time already paid for
+// stays valid.
 void showSubscriptions(Body& phone) {
-    auto tell = [&phone](const std::string& text) {
+    auto showText = [&phone](const std::string& text) {
         phone.pages.showChoices("管理订阅", text, {"知道了"}, [](int) {});
     };
-    auto end = [&phone, tell](const Json& pack) {
-        phone.request("{host}/link/unsubscribe", {{"id", pack["id"]}}, [tell](const std::string& text) {
-            tell(Json::parse(text)["code"] == 0 ? "已取消，不会再续费" : "网络异常，请稍后再试");
+    auto cancel = [&phone, showText](const Json& pack) {
+        phone.request("{host}/link/unsubscribe", {{"id", pack["id"]}}, [showText](const std::string& text) {
+            showText(Json::parse(text)["code"] == 0 ? "已取消，不会再续费" : "网络异常，请稍后再试");
         });
     };
-    phone.request("{host}/link/privilege_goods", Json::object(), [&phone, tell, end](const std::string& text) {
+    phone.request("{host}/link/privilege_goods", Json::object(), [&phone, showText, cancel](const std::string& text) {
         const Json reply = Json::parse(text);
-        if (reply["code"] != 0) return tell("网络异常，请稍后再试");
-        std::vector<Json> running;
+        if (reply["code"] != 0) return showText("网络异常，请稍后再试");
+        std::vector<Json> active;
         std::vector<std::string> choices;
         for (const Json& pack : reply["data"]["list"])
             if (pack["subscribeStatus"].integer() == 1) {
-                running.push_back(pack);
+                active.push_back(pack);
                 choices.push_back("取消" + pack["name"].text());
             }
-        if (running.empty()) return tell("没有自动续费的订阅");
+        if (active.empty()) return showText("没有自动续费的订阅");
         choices.push_back("返回");
         phone.pages.showChoices("管理订阅", "取消后不再自动续费，已付费的时间仍然有效。", choices,
-                                [running, end](int choice) {
-                                    if (choice >= 0 && size_t(choice) < running.size()) end(running[size_t(choice)]);
+                                [active, cancel](int choice) {
+                                    if (choice >= 0 && size_t(choice) < active.size()) cancel(active[size_t(choice)]);
                                 });
     });
 }
@@ -163,10 +173,11 @@ PhoneAction rating() {
     return rating;
 }
 
+// These texts complete the phone's question "Allow Morvane to ...?".
 const std::string kPhotos = "读取照片", kRecording = "录音";
 
-// Tells whether the game may, and asks nobody: the game says first what it needs that for. The system's own question
-// comes when the game goes on (`withPermission`).
+// Tells whether a permission has been granted, without asking the player. The game first explains what it needs the
+// permission for. The phone's own question comes when the game uses the permission (`withPermission`).
 PhoneAction permission() {
     PhoneAction permission{.success = {{"grant", true}}, .refusal = {{"grant", false}}};
     permission.ask = [](Body& phone, const Json& params, JsonCallback answer, std::function<void()>) {
@@ -176,13 +187,16 @@ PhoneAction permission() {
     return permission;
 }
 
-void withPermission(Body& phone, const std::string& what, std::function<void()> go, std::function<void()> refuse) {
-    if (phone.granted.contains(what)) return go();
-    phone.pages.showChoices("权限申请", "允许“Morvane”" + what + "吗？", {"允许", "拒绝"}, [=, &phone](int choice) {
-        if (choice != 0) return refuse();
-        phone.granted.insert(what);
-        go();
-    });
+// Calls `go` if the player has granted the permission or grants it now, and `refuse` otherwise.
+void withPermission(Body& phone, const std::string& permission, std::function<void()> go,
+                    std::function<void()> refuse) {
+    if (phone.granted.contains(permission)) return go();
+    phone.pages.showChoices("权限申请", "允许“Morvane”" + permission + "吗？", {"允许", "拒绝"},
+                            [=, &phone](int choice) {
+                                if (choice != 0) return refuse();
+                                phone.granted.insert(permission);
+                                go();
+                            });
 }
 
 PhoneAction voiceRoom() {
@@ -193,7 +207,7 @@ PhoneAction voiceRoom() {
     return room;
 }
 
-constexpr const char* kTracking = "isTracked";  // among the settings: the player allowed it
+constexpr const char* kTracking = "isTracked";  // setting: whether the player has allowed tracking
 
 PhoneAction tracking() {
     PhoneAction tracking{.success = {{"status", 200}}, .refusal = {{"status", -1}}, .opensOtherApp = true};
@@ -204,26 +218,28 @@ PhoneAction tracking() {
     tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, JsonCallback answer,
                                                 std::function<void()> succeed) {
         phone.pages.showChoices("允许跟踪", "允许“Morvane”跟踪你，用来推荐广告吗？", {"要求不跟踪", "允许"},
-                                [=](int choice) { choice == 1 ? succeed() : answer(refusal); });
+                                [=](int choice) {
+                                    if (choice == 1) succeed();
+                                    else answer(refusal);
+                                });
     };
     return tracking;
 }
 
-// One of the server's drawings plays the photo: it is uploaded like one, so the address that
-// comes back is really served.
+// Uploads one of the server's drawings as if it were the player's photo, and answers with the new address.
 void upload(Body& phone, const Json& params, int photo, JsonCallback answer) {
-    enum { forAnAvatar = 1 };
-    const char* folder = params["type"].integer() == forAnAvatar ? "/avatar/" : "/photo/";
+    enum { avatar = 1 };
+    const char* folder = params["type"].integer() == avatar ? "/avatar/" : "/photo/";
     Json none{{"pictureUrl", ""}};
     Http::send({.url = phone.options.server + folder + std::to_string(photo) + ".png"}, [=, &phone](HttpReply picture) {
         if (!picture.ok()) return answer(none);
         const PhoneAccounts::Account& player = phone.accounts.current();
-        HttpRequest up{.method = "POST",
-                       .url = phone.options.server + "/upload?accid=" + Http::escape(player.accid) +
-                              "&lt=" + Http::escape(player.token),
-                       .body = picture.body};
-        up.headers = {{"Content-Type", "image/png"}};
-        Http::send(up, [=](HttpReply reply) {
+        HttpRequest uploadRequest{.method = "POST",
+                                  .url = phone.options.server + "/upload?accid=" + Http::escape(player.accid) +
+                                         "&lt=" + Http::escape(player.token),
+                                  .body = picture.body};
+        uploadRequest.headers = {{"Content-Type", "image/png"}};
+        Http::send(uploadRequest, [=](HttpReply reply) {
             answer({{"pictureUrl", Json::parse(reply.body)["data"]["url"].text()}});
         });
     });
@@ -238,7 +254,9 @@ PhoneAction picture() {
                                               std::function<void()>) {
         auto choose = [=, &phone] {
             phone.pages.showChoices("选择照片", "", {"熊猫", "狐狸", "兔子", "取消"}, [=, &phone](int choice) {
-                choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
+                const bool isPhoto = choice >= 0 && choice < 3;
+                if (isPhoto) upload(phone, params, choice, answer);
+                else answer(refusal);
             });
         };
         withPermission(phone, kPhotos, choose, [=] { answer(refusal); });
@@ -261,7 +279,8 @@ PhoneAction city() {
     return city;
 }
 
-// It has no microphone, and greets with a tune. The number of a clip's file says which one.
+// The desktop has no microphone, so the player sends one of these tunes. The number in a clip's address selects the
+// tune.
 constexpr const char* kTunes[] = {"sound/voice/hello.mp3", "sound/voice/together.mp3", "sound/voice/race.mp3"};
 PhoneAction recording() {
     auto clip = [](const Body& phone, int tune) {
@@ -279,31 +298,36 @@ PhoneAction recording() {
     return recording;
 }
 
-// The one that played last stands first; more than there is room for come a page later.
+// Lets the player choose an account, the last one first, or create a new one. Skips the first `from` accounts. If the
+// rest doesn't fit on the page, a choice leads to the next page.
 void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> done) {
-    constexpr size_t kAPage = 4;
+    constexpr size_t kAccountsPerPage = 4;
     phone.accounts.refresh();
     std::vector<std::string> ids, names;
     const std::vector<PhoneAccounts::Account>& all = phone.accounts.all();
-    for (auto one = all.rbegin(); one != all.rend(); ++one) {
-        ids.push_back(one->accid);
-        names.push_back(one->nickname + "（" + one->accid + "）");
+    for (auto account = all.rbegin(); account != all.rend(); ++account) {
+        ids.push_back(account->accid);
+        names.push_back(account->nickname + "（" + account->accid + "）");
     }
     ids.erase(ids.begin(), ids.begin() + int(from));
     names.erase(names.begin(), names.begin() + int(from));
-    const bool more = ids.size() > kAPage;
-    if (more) names.resize(kAPage), names.emplace_back("更多账号");
+    const bool more = ids.size() > kAccountsPerPage;
+    if (more) {
+        names.resize(kAccountsPerPage);
+        names.emplace_back("更多账号");
+    }
     names.emplace_back("新账号");
-    const auto begin = [=, &phone](int choice) {
+    const auto createAccount = [=, &phone](int choice) {
         if (choice != 1) return chooseAccount(phone, from, done);
         phone.accounts.switchTo("");
         phone.self.setVisitor(true);  // until the account is bound
         done(true);
     };
-    phone.pages.showChoices("选择账号", "", names, [=, &phone, last = int(names.size()) - 1](int choice) {
-        if (more && choice == int(kAPage)) return chooseAccount(phone, from + kAPage, done);
-        if (choice == last)
-            return phone.pages.showChoices("新账号", "新账号从头开始玩，原来的账号会留着。", {"返回", "开始"}, begin);
+    phone.pages.showChoices("选择账号", "", names, [=, &phone, newAccount = int(names.size()) - 1](int choice) {
+        if (more && choice == int(kAccountsPerPage)) return chooseAccount(phone, from + kAccountsPerPage, done);
+        if (choice == newAccount)
+            return phone.pages.showChoices("新账号", "新账号从头开始玩，原来的账号会留着。", {"返回", "开始"},
+                                           createAccount);
         if (choice >= 0) phone.accounts.switchTo(ids[size_t(choice)]);
         done(choice >= 0);
     });
@@ -336,10 +360,11 @@ PhoneAction backKey() {
     return back;
 }
 
-PhoneAction simpleAction(std::function<void(Body&, const Json& params)> what, Json success = Json::object()) {
+// An action that always succeeds and calls `run`.
+PhoneAction simpleAction(std::function<void(Body&, const Json& params)> run, Json success = Json::object()) {
     PhoneAction action{.success = success};
     action.perform = [=](Body& phone, const Json& params, JsonCallback answer) {
-        what(phone, params);
+        run(phone, params);
         answer(success);
     };
     return action;
@@ -355,11 +380,11 @@ Json memoryUsage(bool real) {
             {"gpu", "SDL"}};
 }
 
-// What friends get to read: of a match that has just ended, or to come along.
+// Returns the text that friends get: the result of a match that has just ended, or an invitation.
 std::string shareText(const Json& card) {
-    const std::string who = card["nickName"].text(), length = card["snakeLength"].text();
-    if (who.empty()) return "一起来玩Morvane吧！";
-    return who + "（" + card["tier"].text() + "）" + (length.empty() ? "喊你一起玩！" : "这局的成绩：" + length);
+    const std::string nickname = card["nickName"].text(), length = card["snakeLength"].text();
+    if (nickname.empty()) return "一起来玩Morvane吧！";
+    return nickname + "（" + card["tier"].text() + "）" + (length.empty() ? "喊你一起玩！" : "这局的成绩：" + length);
 }
 
 std::map<std::string, PhoneAction> allActions() {
@@ -380,7 +405,8 @@ std::map<std::string, PhoneAction> allActions() {
         {"setClientRole", voiceRoom()},
     };
     all["checkIsRelease"].perform = [](Body& phone, const Json&, JsonCallback answer) { answer(phone.publicParams()); };
-    // The game asks as it comes back from the question, whose answer is known only then.
+    // The game asks when it returns from the permission page. The player's choice is stored just after that, so the
+    // answer waits for a later tick.
     all["get_track_authorized_status"].perform = [](Body& phone, const Json&, JsonCallback answer) {
         phone.later([&phone, answer] { answer({{"status", phone.accounts.settings()[kTracking].flag() ? 200 : -1}}); });
     };
@@ -390,7 +416,7 @@ std::map<std::string, PhoneAction> allActions() {
     all["sendMemoryUsage"].perform = [](Body& phone, const Json&, JsonCallback answer) {
         answer(memoryUsage(phone.options.showPages));
     };
-    // An advert comes only where the player asks for a reward.
+    // The phone shows no ads within the game's screens, only those that the player starts for a reward.
     all["settle_feedAD"] = simpleAction([](Body&, const Json&) {}, result(0));
     for (const char* link : {"settle_hideFeedAd", "settle_removeFeedAd"})
         all[link] = simpleAction([](Body&, const Json&) {});
@@ -399,11 +425,14 @@ std::map<std::string, PhoneAction> allActions() {
         simpleAction([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
     all["changeVipState"] = simpleAction(
         [](Body& phone, const Json& p) { phone.offersVip = p["showVipEntrance"].flag() && !p["isVip"].flag(); });
-    // The friends who got it may come: that is the server's business.
+    // The server lets an invited friend come.
     all["share"] = simpleAction([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
     all["share"].ask = [](Body& phone, const Json& card, JsonCallback answer, std::function<void()> succeed) {
         phone.pages.showChoices("分享", shareText(card) + "\n（不会真的发到微信或QQ）", {"发给好友", "取消"},
-                                [=](int choice) { choice == 0 ? succeed() : answer(Json::object()); });
+                                [=](int choice) {
+                                    if (choice == 0) succeed();
+                                    else answer(Json::object());
+                                });
     };
     all["toWX"] = simpleAction([](Body& phone, const Json&) {
         if (phone.followOrderId.empty()) phone.followOrderId = std::to_string(Clock::millis());
@@ -415,18 +444,18 @@ std::map<std::string, PhoneAction> allActions() {
     all["openAgeBox"].ask =
         question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", {"知道了"});
     all["saveRecordScreen"].ask = question("保存录像", "把这局的录像存进相册吗？", {"保存", "不用了"});
-    for (const char* quiet :
-         {"buyVipFinishCallback", "vipTip", "preloadAD", "preloadFeedAD", "douyinInvite", "checkWallpaper",
-          "jumpLeisure", "advertisingTrackingCloudControl", "closeSelectPicture", "joinVoiceCall", "leaveVoiceCall",
-          "muteRoomAudio", "playbackSignalVolume", "showVibrator", "VibratorOneShot", "startRecordScreen",
-          "stopRecordScreen", "removeRecordScreenCache"})
-        all[quiet];
+    // These do nothing and answer {}.
+    for (const char* name : {"buyVipFinishCallback", "vipTip", "preloadAD", "preloadFeedAD", "douyinInvite",
+                             "checkWallpaper", "jumpLeisure", "advertisingTrackingCloudControl", "closeSelectPicture",
+                             "joinVoiceCall", "leaveVoiceCall", "muteRoomAudio", "playbackSignalVolume", "showVibrator",
+                             "VibratorOneShot", "startRecordScreen", "stopRecordScreen", "removeRecordScreenCache"})
+        all[name];
     return all;
 }
 
 const std::map<std::string, PhoneAction>& actions() {
-    static const std::map<std::string, PhoneAction> all = allActions();
-    return all;
+    static const std::map<std::string, PhoneAction> map = allActions();
+    return map;
 }
 }  // namespace
 
@@ -442,7 +471,7 @@ bool DesktopShell::Body::takeScript(const std::string& action, PhoneScript& scri
 }
 
 void DesktopShell::Body::runAction(const std::string& name, const Json& params, TextCallback reply) {
-    using What = PhoneScript::Behavior;
+    using Behavior = PhoneScript::Behavior;
     if (name == "commonFunc") {
         listener = std::move(reply);
         return;
@@ -455,18 +484,22 @@ void DesktopShell::Body::runAction(const std::string& name, const Json& params, 
     };
     PhoneScript script;
     if (takeScript(name, script)) {
-        if (script.behavior == What::never) return;
-        bool replaced = script.body.exists() && !script.body.isNull();
-        Json body = replaced ? script.body : script.behavior == What::refuse ? action.refusal : Json();
-        auto end = [=] { body.exists() ? answer(body) : succeed(); };
-        if (!action.opensOtherApp) return after(script.seconds, end);
+        if (script.behavior == Behavior::never) return;
+        Json body;
+        if (script.body.exists() && !script.body.isNull()) body = script.body;
+        else if (script.behavior == Behavior::refuse) body = action.refusal;
+        auto finish = [=] {
+            if (body.exists()) answer(body);
+            else succeed();
+        };
+        if (!action.opensOtherApp) return after(script.seconds, finish);
         return later([=, this] {
             visitOtherApp(script.seconds);
-            end();
+            finish();
         });
     }
-    if (Json known = action.immediateAnswer ? action.immediateAnswer(*this, params) : Json(); known.exists())
-        return answer(known);
+    if (Json immediate = action.immediateAnswer ? action.immediateAnswer(*this, params) : Json(); immediate.exists())
+        return answer(immediate);
     if (options.showPages && action.ask)
         return later([=, this, &action] { action.ask(*this, params, answer, succeed); });
     if (!action.opensOtherApp) return succeed();
@@ -484,8 +517,8 @@ void DesktopShell::Body::visitOtherApp(double seconds) {
 
 void DesktopShell::Body::after(double seconds, std::function<void()> fn) {
     if (seconds <= 0) return fn();
-    Schedule::after(seconds, [fn = std::move(fn), here = std::weak_ptr<int>(lifetimeToken)] {
-        if (here.lock()) fn();
+    Schedule::after(seconds, [fn = std::move(fn), alive = std::weak_ptr<int>(lifetimeToken)] {
+        if (alive.lock()) fn();
     });
 }
 
@@ -493,7 +526,8 @@ void DesktopShell::Body::bindAccount() {
     auto bind = [this] {
         self.setVisitor(false);
         self.push("bindAccount", {{"isVisitor", false}});
-        if (std::exchange(isPaymentPending, false)) self.push("rePay");
+        if (isPaymentPending) self.push("rePay");
+        isPaymentPending = false;
     };
     if (!options.showPages) return bind();
     pages.showChoices("绑定账号", "绑定后，换了手机也能找回你的小蛇", {"绑定", "以后再说"}, [=, this](int choice) {
@@ -502,21 +536,21 @@ void DesktopShell::Body::bindAccount() {
     });
 }
 
-// An order stays open until the server has said something of it. Who buys the same again meanwhile buys nothing new. One
-// that was made at a server elsewhere is none of the own server's business, and the other way round; those of earlier
-// versions don't say where.
+// An order stays open until the server has confirmed or refused it. If the player buys the same product meanwhile, it
+// is the same order. Only orders that were made at the same kind of server count: the game's own or another one. Orders
+// of earlier versions don't say where they were made, and always count.
 const Json* DesktopShell::Body::findOpenOrder(const Json* params) {
     accounts.refresh();
     for (const Json& order : accounts.orders()) {
-        const bool here = order["away"].flag(options.usesRemoteServer) == options.usesRemoteServer;
-        if (here && order["accid"] == accounts.current().accid && (!params || order["params"] == *params))
+        const bool isSameServer = order["away"].flag(options.usesRemoteServer) == options.usesRemoteServer;
+        if (isSameServer && order["accid"] == accounts.current().accid && (!params || order["params"] == *params))
             return &order;
     }
     return nullptr;
 }
 
-// The order's number makes it one purchase, however often it has to be told. Another account's stays open until its buyer
-// plays again.
+// The server executes an order once, however often it is sent. If the player has switched accounts, the order stays
+// open until its buyer plays again.
 void DesktopShell::Body::sendPurchase(const Json& order, int tries, JsonCallback answer) {
     secondsToConfirm = kConfirmSeconds;
     if (order["accid"] != accounts.current().accid) return answer(result(kNoAnswer));
@@ -535,7 +569,7 @@ void DesktopShell::Body::sendPurchase(const Json& order, int tries, JsonCallback
     });
 }
 
-// Asks for what is still open, also after a restart, and tells the game what has come of it.
+// Sends an open order again, also after a restart, and tells the game the result.
 void DesktopShell::Body::confirmOrders() {
     secondsToConfirm = kConfirmSeconds;
     const Json* order = findOpenOrder();

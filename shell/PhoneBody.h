@@ -1,5 +1,6 @@
 #pragma once
-// The inside of DesktopShell: links in DesktopShell.cpp, actions in PhoneActions.cpp, what they show in PhonePages.cpp.
+// The implementation of DesktopShell. Links are in DesktopShell.cpp, actions in PhoneActions.cpp, and the phone's pages
+// in PhonePages.cpp.
 
 #include <set>
 
@@ -22,15 +23,17 @@ struct DesktopShell::Body {
     void runAction(const std::string& action, const Json& params, TextCallback reply);
     bool takeScript(const std::string& action, PhoneScript& script);
 
-    void later(std::function<void()> fn);  // on a later tick, if the phone is still there
+    void later(std::function<void()> fn);  // calls `fn` on a later tick, unless the phone is destroyed first
     void after(double seconds, std::function<void()> fn);
     void replyLater(const TextCallback& reply, std::string text);
     void logCall(const std::string& kind, const std::string& name, const Json& params);
     Json publicParams();
-    void visitOtherApp(double seconds);  // the player is in another app for so long
+    void visitOtherApp(double seconds);  // puts the game into the background for so long
 
     void bindAccount();
-    const Json* findOpenOrder(const Json* params = nullptr);  // of who plays; for this purchase, else the first
+    // Returns an order of the current account that the server has not confirmed yet: the one with these parameters, or
+    // the first one. Null if there is none.
+    const Json* findOpenOrder(const Json* params = nullptr);
     void sendPurchase(const Json& order, int tries, JsonCallback answer);
     void confirmOrders();
     void playClip(const Json& params, JsonCallback answer);
@@ -50,14 +53,14 @@ struct DesktopShell::Body {
     std::map<int, PendingRequest> pendingRequests;
     int lastRequest = 0, timeoutTimer = 0, clipTimer = 0, clipSound = 0, lastOrder = 0, lastPhoto = 0;
     std::map<std::string, std::deque<PhoneScript>> scripts;
-    TextCallback listener;  // "commonFunc"
-    std::set<std::string> granted;
-    std::string
-        followOrderId;  // the official account: the order under which the server thanks for it; "": no longer due
-    double secondsToConfirm = 5;    // seconds until open orders are asked for
-    bool isPaymentPending = false;  // a payment waits for an account to be bound
-    bool offersVip = false;         // adverts have a way to days without them
-    std::shared_ptr<int> lifetimeToken = std::make_shared<int>(0);
+    TextCallback listener;          // receives the phone's notices; set by the action "commonFunc"
+    std::set<std::string> granted;  // permissions
+    // Under this id, the server pays the reward for following the official account. "" if none is due.
+    std::string followOrderId;
+    double secondsToConfirm = 5;    // until open orders are sent again
+    bool isPaymentPending = false;  // repeat the payment once the player has bound the account
+    bool offersVip = false;         // ads have a button that offers the ad-free VIP
+    std::shared_ptr<int> lifetimeToken = std::make_shared<int>(0);  // expires with the phone
 };
 
 bool openInBrowser(const std::string& address);

@@ -14,22 +14,23 @@
 #include "shell/PhoneAccounts.h"
 
 namespace {
-constexpr int kPageOrder = 200;  // above all of the game
+constexpr int kPageOrder = 200;  // above all nodes of the game
 constexpr double kAdSeconds = 3;
-constexpr double kChoiceStep = 74, kChoiceFrame = 96, kTextSpace = 40, kLineHeight = 34;  // the height of a question
-constexpr double kTitleEdges = 32;                                                        // of a choice, both
+// Heights on the page of choices.
+constexpr double kChoiceStep = 74, kChoiceFrame = 96, kTextSpace = 40, kLineHeight = 34;
+constexpr double kTitleEdges = 32;  // margins of a choice's title, left and right together
 
-// One may follow another at once, under the finger that closed it.
+// A page may open right under the finger that closed the previous one. So a page also ignores accidental second taps.
 struct Page : Node, TapWindow {
     bool isCostly(const Node& widget) const override { return widget.isFinal(); }
 };
 
-struct Advertisement {
+struct Ad {
     const char *emoji, *title, *line;
 };
-constexpr Advertisement kAds[]{{"🍉", "鲜果乐园", "一起切水果，夏天就该这么过"},
-                               {"🚀", "星际快递", "三分钟，送到任意一颗星球"},
-                               {"🐱", "猫咪咖啡馆", "开一家属于你的温暖小店"}};
+constexpr Ad kAds[]{{"🍉", "鲜果乐园", "一起切水果，夏天就该这么过"},
+                    {"🚀", "星际快递", "三分钟，送到任意一颗星球"},
+                    {"🐱", "猫咪咖啡馆", "开一家属于你的温暖小店"}};
 
 struct Switch {
     const char *key, *label;
@@ -50,10 +51,27 @@ void click(Node& page, const std::string& name, std::function<void()> fn) {
     if (Node* button = page.find(name)) button->onClick(std::move(fn));
 }
 
-void fillAd(Node& page, const Advertisement& ad) {
+void fillAd(Node& page, const Ad& ad) {
     write(page, "emoji", ad.emoji);
     write(page, "title", ad.title);
     write(page, "line", ad.line);
+}
+
+// Shows one setting and adds its change to `changed`. The player hears a change of the sounds at once.
+void showSwitch(Node& row, const Switch& option, const Json& settings, const std::shared_ptr<Json>& changed,
+                const std::string& music) {
+    write(row, "label", option.label);
+    auto box = row.find<CheckBox>("switch");
+    const bool isNumber = settings[option.key].isNumber();
+    box->setTicked(settings[option.key].flag());
+    box->onChange([=](bool on) {
+        changed->set(option.key, isNumber ? Json(int(on)) : Json(on));
+        if (option.key == kSwitches[1].key) Sound::setEffectsOn(on);
+        if (option.key == kSwitches[0].key) {
+            Sound::setMusicOn(on);
+            Sound::playMusic(music);
+        }
+    });
 }
 }  // namespace
 
@@ -61,9 +79,9 @@ PhonePages::~PhonePages() {
     if (page_) Loop::closePage();
 }
 
-void PhonePages::open(const std::string& layout, Builder build, std::function<void()> missing,
+void PhonePages::open(const std::string& layout, Builder build, std::function<void()> onFailure,
                       std::function<void(double)> tick) {
-    pendingPages_.push_back({layout, std::move(build), std::move(missing), std::move(tick)});
+    pendingPages_.push_back({layout, std::move(build), std::move(onFailure), std::move(tick)});
     if (!page_) showNext();
 }
 
@@ -108,16 +126,16 @@ void PhonePages::close(std::function<void()> then) {
 }
 
 void PhonePages::showAd(std::function<void(bool)> done, std::function<void()> noMore) {
-    auto left = std::make_shared<double>(kAdSeconds);
-    const Advertisement& ad = kAds[size_t(adsShown_++) % std::size(kAds)];
+    auto secondsLeft = std::make_shared<double>(kAdSeconds);
+    const Ad& ad = kAds[size_t(adsShown_++) % std::size(kAds)];
     auto build = [=, this](Node& page) {
         fillAd(page, ad);
         write(page, "left", "广告 " + std::to_string(int(kAdSeconds)));
-        setCloseButton(page, "close", [=] { done(*left <= 0); });
-        if (Node* way = page.find("noMore")) way->setVisible(bool(noMore));
+        setCloseButton(page, "close", [=] { done(*secondsLeft <= 0); });
+        if (Node* button = page.find("noMore")) button->setVisible(bool(noMore));
         click(page, "noMore", [=, this] {
             close([=] {
-                done(*left <= 0);
+                done(*secondsLeft <= 0);
                 noMore();
             });
         });
@@ -125,25 +143,28 @@ void PhonePages::showAd(std::function<void(bool)> done, std::function<void()> no
     open(
         "phone/ad", build, [=] { done(false); },
         [=, this](double seconds) {
-            if (*left <= 0) return;
-            *left -= seconds;
-            write(*page_, "left", *left > 0 ? "广告 " + std::to_string(int(std::ceil(*left))) : "广告 可关闭");
+            if (*secondsLeft <= 0) return;
+            *secondsLeft -= seconds;
+            write(*page_, "left",
+                  *secondsLeft > 0 ? "广告 " + std::to_string(int(std::ceil(*secondsLeft))) : "广告 可关闭");
         });
 }
 
-void PhonePages::showPayment(const std::string& goods, const std::string& price, std::optional<double> purse,
+void PhonePages::showPayment(const std::string& goods, const std::string& price, std::optional<double> balance,
                              std::function<void(bool)> done) {
-    const bool enough = !purse || *purse >= Json(price).number();
-    const std::string monthly = "￥" + std::to_string(PhoneAccounts::kMonthlyMoney);
-    const std::string line = !purse ? ""
-                                    : (enough ? "零花钱有￥" : "零花钱只有￥") + Json(*purse).text() +
-                                          (enough ? "，每月多" : "，下个月再来") + monthly;
+    const bool enough = !balance || *balance >= Json(price).number();
+    std::string balanceText;
+    if (balance) {
+        const std::string amount = Json(*balance).text(), monthly = std::to_string(PhoneAccounts::kMonthlyMoney);
+        if (enough) balanceText = "零花钱有￥" + amount + "，每月多￥" + monthly;
+        else balanceText = "零花钱只有￥" + amount + "，下个月再来￥" + monthly;
+    }
     open(
         "phone/payment",
         [=, this](Node& page) {
             write(page, "goods", goods);
             write(page, "price", "￥" + price);
-            write(page, "purse", line);
+            write(page, "purse", balanceText);
             page.find<Button>("pay")->setEnabled(enough);
             click(page, "pay", [=, this] { close([=] { done(true); }); });
             setCloseButton(page, "cancel", [=] { done(false); });
@@ -163,7 +184,7 @@ void PhonePages::showChoices(const std::string& title, const std::string& text, 
                 if (!button->visible()) continue;
                 button->setTitle(choices[size_t(i)]);
                 button->title()->setBox({button->width() - kTitleEdges, kLineHeight});
-                button->title()->setShrink(true);  // an account's name may be all capitals
+                button->title()->setShrink(true);  // a nickname in capitals may be too wide
                 button->onClick([=, this] { close([=] { done(i); }); });
             }
             setCloseButton(page, "close", [=] { done(-1); });
@@ -176,37 +197,26 @@ void PhonePages::showChoices(const std::string& title, const std::string& text, 
         [=] { done(-1); });
 }
 
-void PhonePages::showSettings(const Json& now, std::function<void(const Json&)> done, SettingsActions ways) {
+void PhonePages::showSettings(const Json& now, std::function<void(const Json&)> done, SettingsActions actions) {
     auto changed = std::make_shared<Json>(Json::object());
-    auto music = std::make_shared<std::string>();
-    const bool first = !page_;
+    const bool opensNow = !page_;
     open(
         "phone/settings",
         [=, this](Node& page) {
-            *music = Sound::currentMusic();
+            const std::string music = Sound::currentMusic();
             int row = 0;
-            for (const Switch& one : kSwitches) {
-                auto line = page.find("row_" + std::to_string(++row));
-                write(*line, "label", one.label);
-                auto box = line->find<CheckBox>("switch");
-                bool number = now[one.key].isNumber();
-                box->setTicked(now[one.key].flag());
-                box->onChange([=](bool on) {
-                    changed->set(one.key, number ? Json(int(on)) : Json(on));
-                    if (one.key == kSwitches[1].key) Sound::setEffectsOn(on);
-                    if (one.key == kSwitches[0].key) Sound::setMusicOn(on), Sound::playMusic(*music);
-                });
-            }
+            for (const Switch& option : kSwitches)
+                showSwitch(*page.find("row_" + std::to_string(++row)), option, now, changed, music);
             setCloseButton(page, "close", [=] { done(*changed); });
-            for (const auto& [button, way] :
-                 {std::pair{"account", ways.otherAccount}, {"subscriptions", ways.subscriptions}})
-                click(page, button, [=, this, way = way] {
+            for (const auto& [button, action] :
+                 {std::pair{"account", actions.otherAccount}, {"subscriptions", actions.subscriptions}})
+                click(page, button, [=, this, action = action] {
                     close([=] {
                         done(*changed);
-                        way();
+                        action();
                     });
                 });
         },
         [=] { done(*changed); });
-    if (first) Sound::pause(false);  // one hears what a switch does
+    if (opensNow) Sound::pause(false);  // so that the player hears what a switch changes
 }

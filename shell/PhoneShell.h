@@ -1,29 +1,32 @@
 #pragma once
-// The phone shell as the game sees it: every HTTP link and every shell action goes through
-// `postMessage` as one JSON envelope.
+// The phone as the game sees it. The game sends every HTTP link and every action of the phone through `postMessage`, as
+// a JSON envelope.
 
 #include <functional>
 #include <string>
 
 enum class Platform { android, ios, windows };
 
-// Seconds of the game after which the phone gives up on a request; in the background none pass.
+// Game seconds after which the phone gives up on a request. Time in the background doesn't count.
 inline constexpr double kRequestTimeoutSeconds = 15;
-inline constexpr double kReplyTimeoutSeconds = kRequestTimeoutSeconds + 5;  // so long one waits for it to say so
+// Seconds that the game waits for the phone's reply.
+inline constexpr double kReplyTimeoutSeconds = kRequestTimeoutSeconds + 5;
 
 class PhoneShell {
 public:
     virtual ~PhoneShell() = default;
     virtual Platform platform() const = 0;  // data, never #ifdef
 
-    // False: the call was not taken, and no reply comes. Otherwise one reply on a later tick, also on failure; any
-    // number of them for an envelope with `isRemove` false.
+    // Starts a request or an action. Returns false if the phone doesn't accept it; then no reply comes. Otherwise,
+    // `reply` is called once, on a later tick, also after a failure. If the envelope has `isRemove` false, `reply` may
+    // be called any number of times.
     virtual bool postMessage(const std::string& envelope, std::function<void(const std::string& reply)> reply) = 0;
+    // Reports an event for analytics.
     virtual void uploadDot(const std::string& entryId, const std::string& entryType, const std::string& actId,
                            const std::string& subActId, const std::string& materialId, const std::string& type) = 0;
     virtual void multipleTouchEnabled(bool on) = 0;
-    virtual bool openURL(const std::string& address) = 0;  // http and https only
+    virtual bool openURL(const std::string& address) = 0;  // only http and https addresses
 };
 
-PhoneShell& shell();  // the one in use
+PhoneShell& shell();  // the phone in use; throws if there is none
 void useShell(PhoneShell* shell);

@@ -28,10 +28,10 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr const char* kLocalSettings = "local.json";  // a developer's own, in the user's folder
+constexpr const char* kLocalSettings = "local.json";  // of a developer, in the folder with the saved games
 
-// What an earlier game of this process has left.
-void startAfresh() {
+// Resets what an earlier game in this process has left.
+void resetGlobals() {
     PM = {};
     TM::R_BUTTONSTATE = true;
     SocketClient::disConnect();
@@ -40,38 +40,38 @@ void startAfresh() {
     Machine::init();
 }
 
-// Whom the desktop kind plays as at a server of our own.
-SET::TestUser ownAccount() {
+// Returns the test account, which is part of the phone's default answer.
+SET::TestUser testAccount() {
     const LinkRow* row = ReqMg::getPlatformCallData("checkIsRelease");
-    const Json sample = row ? Json::parse(row->defaultDatas) : Json();
-    return {.accid = sample["ttaccid"].text(),
-            .lt = sample["login_token"].text(),
-            .invitecode = sample["invitecode"].text()};
+    const Json defaultAnswer = row ? Json::parse(row->defaultDatas) : Json();
+    return {.accid = defaultAnswer["ttaccid"].text(),
+            .lt = defaultAnswer["login_token"].text(),
+            .invitecode = defaultAnswer["invitecode"].text()};
 }
 
-// The server hears of each failure once: one that comes back every tick would drown it.
+// Reports each exception to the server once. One that occurs in every tick would flood it.
 void reportFailures() {
-    setFailureHandler([told = std::set<std::string>()](const std::string& where, const std::string& what) mutable {
-        if (told.insert(where + what).second) Machine::getScriptLog(what, where);
+    setFailureHandler([reported = std::set<std::string>()](const std::string& where, const std::string& what) mutable {
+        if (reported.insert(where + what).second) Machine::getScriptLog(what, where);
     });
 }
 
-// Of two screens of one name, only one can be opened.
+// Warns if two screens or services have the same name, because then only one of them can be opened.
 void checkNames(const std::string& what, const std::vector<std::string>& names) {
     std::set<std::string> known;
     for (const std::string& name : names)
         if (!known.insert(name).second) Log::warnOnce(what + " " + name, "two " + what + " are called " + name);
 }
 
-// What the header and the bag show is what the server has.
-std::string wrongSums(App& house) {
-    std::string wrong;
+// Compares the money and items that the player sees with the server's account. Returns "" or the differences.
+std::string findWrongSums(App& app) {
+    std::string differences;
     auto compare = [&](const char* what, double shown, const Json& held) {
         if (shown != held.number())
-            wrong += std::to_string(int64_t(shown)) + " " + what + " shown, " + held.dump() + " held. ";
+            differences += std::to_string(int64_t(shown)) + " " + what + " shown, " + held.dump() + " held. ";
     };
-    if (MainScene::status < MainScene::hall) return wrong;
-    house.runOnServer([&](LocalServer& server) {
+    if (MainScene::status < MainScene::hall) return differences;
+    app.runOnServer([&](LocalServer& server) {
         const Json& account = server.account(PD::user.accid);
         compare("coins", PD::user.coin, account["wallet"]["gold"]);
         compare("diamonds", PD::user.diamond, account["wallet"]["diamonds"]);
@@ -82,23 +82,25 @@ std::string wrongSums(App& house) {
                                               {"waking stones", PD::packet.awaken, TM::ID_AWAKEN}})
             compare(what, shown, account["bag"][std::to_string(id)]);
         Json bag = account["bag"];
-        constexpr int64_t kSweep = 2;   // seconds that the bag may still show what is over
-        std::set<std::string> leaving;  // nobody can tell their counts
-        for (const Json& lent : account["timedItems"]) {
-            const int64_t left = lent["limit"].integer() - PD::getServerTime_Sec();
-            if (left > 0) bag.addTo(lent["id"].text(), lent["num"].integer());
-            else if (left >= -kSweep) leaving.insert(lent["id"].text());
+        constexpr int64_t kRemovalSeconds = 2;  // that an expired item may stay in the bag
+        std::set<std::string> expiring;         // not compared
+        for (const Json& item : account["timedItems"]) {
+            const int64_t secondsLeft = item["limit"].integer() - PD::getServerTime_Sec();
+            if (secondsLeft > 0) bag.addTo(item["id"].text(), item["num"].integer());
+            else if (secondsLeft >= -kRemovalSeconds) expiring.insert(item["id"].text());
         }
-        for (const std::string& id : leaving) bag.erase(id);
+        for (const std::string& id : expiring) bag.erase(id);
         for (const auto& [id, held] : bag.members())
             compare(("of item " + id).c_str(), double(BD::GetBackpackCountByItemId(std::stoll(id))), held);
-        const int64_t free = PD::secondsUntil(PD::user.vipEndTime), held = vipSeconds(account, server.now());
-        if (std::abs(free - held) > kRequestTimeoutSeconds) compare("seconds without adverts", double(free), held);
+        const int64_t shownAdFree = PD::secondsUntil(PD::user.vipEndTime),
+                      serverAdFree = vipSeconds(account, server.now());
+        if (std::abs(shownAdFree - serverAdFree) > kRequestTimeoutSeconds)
+            compare("ad-free seconds", double(shownAdFree), serverAdFree);
     });
-    return wrong;
+    return differences;
 }
 
-void showRoot(App& house) {
+void showRoot(App& app) {
     auto scene = make<Node>();
     scene->setName("Scene");
     scene->setAnchor({0, 0});
@@ -106,34 +108,34 @@ void showRoot(App& house) {
     auto root = make<MainScene>();
     root->setSize(Stage::size());
     scene->addChild(root);
-    auto wayOut = std::make_shared<KeyNavigation>();
-    if (house.phone().options().platform != Platform::ios)
-        scene->onKey([wayOut](int key, bool down) { wayOut->handleKey(key, down); });
-    Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [wayOut](const Event&) { wayOut->resetKeys(); });
-    house.phone().closeTop = [wayOut] { return wayOut->tapFoundButton(); };
+    auto navigation = std::make_shared<KeyNavigation>();
+    if (app.phone().options().platform != Platform::ios)
+        scene->onKey([navigation](int key, bool down) { navigation->handleKey(key, down); });
+    Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [navigation](const Event&) { navigation->resetKeys(); });
+    app.phone().closeTop = [navigation] { return navigation->tapFoundButton(); };
     Stage::run(scene);
 }
 }  // namespace
 
-void startGame(App& house) {
-    startAfresh();
-    SET::SHOW_LOG = !house.engine().options().headless;  // there a script's own lines are what one wants to read
+void startGame(App& app) {
+    resetGlobals();
+    SET::SHOW_LOG = !app.engine().options().headless;  // headless, only the script's output is of interest
     GD::load();
     ReqMg::load();
-    const App::Address server = house.address();
-    SET::useServer(house.phone().options().server, server.host, server.game, server.chat);
-    SET::testUserData = ownAccount();
+    const App::Address server = app.address();
+    SET::useServer(app.phone().options().server, server.host, server.game, server.chat);
+    SET::testUserData = testAccount();
     SET::loadLocal(Files::writablePath() + kLocalSettings);
     checkNames("screens", Panels::names());
     checkNames("services", MainAssist::Service::names());
     bindNativeBridge();
     reportFailures();
-    house.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };
-    house.game.openPanel = [](const std::string& panel, const std::string& para) {
+    app.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };
+    app.game.openPanel = [](const std::string& panel, const std::string& para) {
         return Panels::open(panel, Json::parse(para)) != nullptr;
     };
-    house.game.check = [&house] { return wrongSums(house); };
+    app.game.check = [&app] { return findWrongSums(app); };
     Layouts::strict = shell().platform() == Platform::windows;
-    showRoot(house);
-    house.engine().tick(1);
+    showRoot(app);
+    app.engine().tick(1);
 }

@@ -1,11 +1,11 @@
 #pragma once
-// Starts the game in a house: its tables and settings, its servers' addresses, the root view. The program, the play
-// scripts and the tests all start it here.
+// Starts the game in an App: loads its tables and settings, and shows its root view. The program, play scripts and
+// tests all use this.
 //
-// A `local.json` in the user's folder points a developer's build at other servers (`host`; `serverVersion` when they are
-// older) and accounts (`testUserData`). Resource packs come from `host`, too. Let it begin with "https://" wherever players
-// are: the certificate is checked, and nobody in between can replace a pack.
+// Developers can put a `local.json` into the folder with the saved games. It sets another server (`host`, and
+// `serverVersion` if that server is older) and a test account (`testUserData`). Resource packs come from `host`, too.
+// For players, `host` must start with "https://", so that nobody can replace a pack on the way.
 
 #include "driver/App.h"
 
-void startGame(App& house);
+void startGame(App& app);

@@ -1,5 +1,4 @@
-// Starts the program: reads its options, builds the house, puts the game on show, and hands over to a player, a play
-// script or the monkey.
+// Reads the program's options, starts the game, and lets a player, a play script or the monkey play it.
 
 #include <poll.h>
 #include <SDL.h>
@@ -20,20 +19,20 @@
 #include "src/Game.h"
 
 namespace {
-constexpr const char* kTour = SNAKE_HOME "/tests/plays/main-road.play";
-constexpr const char* kTourPictures = SNAKE_HOME "/build/tour";
+constexpr const char* kDemo = SNAKE_HOME "/tests/plays/main-road.play";
+constexpr const char* kDemoPictures = SNAKE_HOME "/build/tour";
 constexpr const char* kHelp = R"(./run                        play the game in a window
-  --size 1334x750            the window's size; else it grows with the screen
-  --platform android|ios|windows
-  --channel NAME             the build of one store, such as huawei or tiktok; else the base package
-  --server HOST:PORT         play at a server elsewhere; else the game brings its own
-  --player NAME              a second player on this machine, with an account and settings of their own
-  --play FILE|-              play a script, or what is typed ("help" lists the verbs), in an account that begins anew
-  --headless                 no window; the game's time costs no real time
-  --second-taps SECONDS      with --play: tells what a second tap so long after each tap would cost
-  --monkey SECONDS           play at random for so long, headless
-  --seed N                   of all chance when headless
-Without a display the tour is played headless, and its pictures are saved.
+  --size 1334x750            set the window's size; by default, it depends on the screen
+  --platform android|ios|windows    behave like the game for this platform; by default, android
+  --channel NAME             play the edition of an app store, such as huawei or tiktok
+  --server HOST:PORT         play on another server; by default, the game starts its own
+  --player NAME              play as a second player on this computer, with an account and settings of their own
+  --play FILE|-              play a script, or the commands that you type, with a temporary account; "help" lists them
+  --headless                 with --play: play without a window, faster than real time
+  --second-taps SECONDS      with --play: print what a second tap by mistake, so long after each tap, would cost
+  --monkey SECONDS           play with random input for so long in game time, without a window
+  --seed N                   the seed of all random numbers; only without a window
+Without a display, ./run plays a demo and saves screenshots of it.
 )";
 
 struct Options {
@@ -52,22 +51,22 @@ double number(const std::string& option, const std::string& text) {
     char* end = nullptr;
     double value = std::strtod(text.c_str(), &end);
     if (text.empty() || *end || !(value >= 0 && value < 1e9))
-        exitWithError(option + ": '" + text + "' is no sensible number");
+        exitWithError(option + ": '" + text + "' is not a valid number");
     return value;
 }
 
 void readSize(const std::string& text, EngineOptions& engine) {
     int read = 0;
-    bool sound =
+    bool isValid =
         std::sscanf(text.c_str(), "%dx%d%n", &engine.width, &engine.height, &read) == 2 && size_t(read) == text.size();
-    if (!sound || engine.width < 100 || engine.height < 100 || engine.width > 8000 || engine.height > 8000) {
-        exitWithError("--size: like 1334x750, not '" + text + "'");
+    if (!isValid || engine.width < 100 || engine.height < 100 || engine.width > 8000 || engine.height > 8000) {
+        exitWithError("--size: expected a size such as 1334x750, not '" + text + "'");
     }
     engine.scaleWithScreen = false;
 }
 
 std::string playerName(const std::string& name) {
-    if (!Files::isPlainName(name)) exitWithError("--player: a plain name, not '" + name + "'");
+    if (!Files::isPlainName(name)) exitWithError("--player: '" + name + "' can't be used as a name");
     return name;
 }
 
@@ -75,7 +74,7 @@ Platform platform(const std::string& name) {
     if (name == "android") return Platform::android;
     if (name == "ios") return Platform::ios;
     if (name == "windows") return Platform::windows;
-    exitWithError("--platform: android, ios or windows, not '" + name + "'");
+    exitWithError("--platform: expected android, ios or windows, not '" + name + "'");
 }
 
 std::string package(const std::string& channel) {
@@ -84,20 +83,23 @@ std::string package(const std::string& channel) {
     return known;
 }
 
-Options read(int count, char** words) {
+Options read(int count, char** arguments) {
     Options options;
     EngineOptions& engine = options.app.engine;
     engine.searchPaths = {SNAKE_HOME "/res"};
     engine.scaleWithScreen = true;
     for (int i = 1; i < count; ++i) {
-        std::string option = words[i];
-        if (option == "--help" || option == "-h") std::cout << kHelp, std::exit(0);
+        std::string option = arguments[i];
+        if (option == "--help" || option == "-h") {
+            std::cout << kHelp;
+            std::exit(0);
+        }
         if (option == "--headless") {
             engine.headless = true;
             continue;
         }
-        if (i + 1 == count) exitWithError("'" + option + "' is no option, or its value is missing");
-        std::string value = words[++i];
+        if (i + 1 == count) exitWithError("'" + option + "' is not an option, or its value is missing");
+        std::string value = arguments[++i];
         if (option == "--play") options.play = value;
         else if (option == "--size") readSize(value, engine);
         else if (option == "--platform") options.app.platform = platform(value);
@@ -106,15 +108,18 @@ Options read(int count, char** words) {
         else if (option == "--player") engine.player = playerName(value);
         else if (option == "--seed") engine.seed = uint64_t(number(option, value));
         else if (option == "--second-taps") options.secondTaps = number(option, value);
-        else if (option == "--monkey") options.monkey = number(option, value), engine.headless = true;
-        else exitWithError("'" + option + "' is no option");
+        else if (option == "--monkey") {
+            options.monkey = number(option, value);
+            engine.headless = true;
+        } else exitWithError("'" + option + "' is not an option");
     }
     return options;
 }
 
-// Lines from the keyboard or a pipe; the window lives on while none has come.
+// Reads a line from the keyboard or a pipe. Meanwhile, the window goes on running. Returns false at the end of the
+// input.
 bool nextTyped(Engine& engine, std::string& line) {
-    static std::string typed;  // what has come so far: several lines may come at once, or half a one
+    static std::string typed;  // input that has not been returned yet: several lines, or part of one
     if (isatty(STDIN_FILENO)) std::cout << "> " << std::flush;
     size_t end;
     while ((end = typed.find('\n')) == std::string::npos) {
@@ -123,60 +128,64 @@ bool nextTyped(Engine& engine, std::string& line) {
             if (engine.quitting()) return false;
             engine.runFrame();
         }
-        char more[4096];
-        const ssize_t count = ::read(STDIN_FILENO, more, sizeof more);
-        if (count > 0) typed.append(more, size_t(count));
+        char part[4096];
+        const ssize_t count = ::read(STDIN_FILENO, part, sizeof part);
+        if (count > 0) typed.append(part, size_t(count));
         else if (typed.empty()) return false;
-        else typed += '\n';  // the last line had no end
+        else typed += '\n';  // the last line had no line break
     }
     line = typed.substr(0, end);
     typed.erase(0, end + 1);
     return true;
 }
 
-int playScript(App& house, const std::string& file, std::optional<double> secondTaps) {
-    Driver driver(house);
-    std::optional<SecondTaps> trial;
-    if (secondTaps) trial.emplace(house, driver, *secondTaps);
+int playScript(App& app, const std::string& file, std::optional<double> secondTaps) {
+    Driver driver(app);
+    std::optional<SecondTaps> secondTapTest;
+    if (secondTaps) secondTapTest.emplace(app, driver, *secondTaps);
     if (file == "-") {
-        auto next = [&](std::string& line) { return nextTyped(house.engine(), line); };
+        auto next = [&](std::string& line) { return nextTyped(app.engine(), line); };
         if (!isatty(STDIN_FILENO)) return driver.playAll(next, "typed", std::cout);
-        return driver.playInteractive(next, std::cout), 0;
+        driver.playInteractive(next, std::cout);
+        return 0;
     }
     std::ifstream script(file);
-    if (!script || std::filesystem::is_directory(file))
-        return std::cerr << file << ": there is no such play script\n", 2;
+    if (!script || std::filesystem::is_directory(file)) {
+        std::cerr << file << ": there is no such play script\n";
+        return 2;
+    }
     const int status = driver.playAll(script, file, std::cout);
-    return trial && trial->found() ? 1 : status;
+    return secondTapTest && secondTapTest->found() ? 1 : status;
 }
 
-// --- The monkey plays in a process of its own, so that its last lines can be told even after a crash.
+// --- The monkey plays in a process of its own, so that its last lines can be printed even after a crash.
 
 constexpr std::string_view kSeedLine = "# seed ";
 
 int letMonkeyPlay(const Options& options, const std::string& file) {
-    double left = options.monkey;
-    for (uint64_t seed = options.app.engine.seed; left > 0; ++seed) {  // it may end the game; then it starts anew
-        AppOptions fresh = options.app;
-        fresh.engine.seed = seed;
-        App house(fresh);
-        startGame(house);
+    double secondsLeft = options.monkey;
+    // If the monkey ends the game, the game starts again.
+    for (uint64_t seed = options.app.engine.seed; secondsLeft > 0; ++seed) {
+        AppOptions appOptions = options.app;
+        appOptions.engine.seed = seed;
+        App app(appOptions);
+        startGame(app);
         std::ofstream lines(file);
         lines << kSeedLine << seed << std::endl;
-        Monkey monkey(house, seed);
+        Monkey monkey(app, seed);
         monkey.beforeLine = [&](const std::string& line) { lines << line << std::endl; };
         uint64_t began = Clock::ticks();
-        std::string wrong = monkey.play(left);
-        left -= std::max(1.0, double(Clock::ticks() - began) / Clock::kTicksPerSecond);
-        if (wrong.empty()) continue;
-        std::cout << wrong << std::endl;
+        std::string error = monkey.play(secondsLeft);
+        secondsLeft -= std::max(1.0, double(Clock::ticks() - began) / Clock::kTicksPerSecond);
+        if (error.empty()) continue;
+        std::cout << error << std::endl;
         return 1;
     }
     return 0;
 }
 
 int watchMonkey(const Options& options) {
-    constexpr size_t kLinesTold = 20;
+    constexpr size_t kLinesPrinted = 20;
     std::string file =
         (std::filesystem::temp_directory_path() / ("monkey-" + std::to_string(getpid()) + ".play")).string();
     pid_t monkey = fork();
@@ -192,18 +201,18 @@ int watchMonkey(const Options& options) {
                   << ".\n";
         return 0;
     }
-    std::deque<std::string> last;
+    std::deque<std::string> lastLines;
     std::ifstream lines(file);
     std::string seed;
     std::getline(lines, seed);
     for (std::string line; std::getline(lines, line);) {
-        last.push_back(line);
-        if (last.size() > kLinesTold) last.pop_front();
+        lastLines.push_back(line);
+        if (lastLines.size() > kLinesPrinted) lastLines.pop_front();
     }
     std::cout << (WIFSIGNALED(status) ? std::string("It crashed: ") + strsignal(WTERMSIG(status)) + "." : "It failed.")
-              << " The last lines that the monkey played:\n";
-    for (const std::string& line : last) std::cout << "    " << line << "\n";
-    std::cout << "All of them: ./run --headless --seed " << seed.substr(std::min(seed.size(), kSeedLine.size()))
+              << " The monkey's last lines:\n";
+    for (const std::string& line : lastLines) std::cout << "    " << line << "\n";
+    std::cout << "To repeat the run: ./run --headless --seed " << seed.substr(std::min(seed.size(), kSeedLine.size()))
               << " --play " << file << "\n";
     return 1;
 }
@@ -218,7 +227,7 @@ std::unique_ptr<App> openWindow(const AppOptions& options) {
     }
 }
 
-// Also to those who started it without a terminal.
+// Also shows the error to players who have started the game without a terminal.
 int showError(const std::string& why) {
     std::cerr << why << "\n";
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, "Morvane", why.c_str(), nullptr);
@@ -226,37 +235,38 @@ int showError(const std::string& why) {
 }
 }  // namespace
 
-int main(int count, char** words) {
-    Options options = read(count, words);
+int main(int count, char** arguments) {
+    Options options = read(count, arguments);
     if (options.monkey > 0) return watchMonkey(options);
     options.app.scripted = !options.play.empty();
-    // Nobody's account is played with, but that of a named player who is sent to a server elsewhere.
+    // A script never plays with the player's own account. It may only use that of a named player on another server.
     options.app.engine.usesTemporaryFolder =
         options.app.scripted && (options.app.server.empty() || options.app.engine.player.empty());
     if (options.app.engine.headless && options.play.empty())
-        exitWithError("--headless: nobody would see or play the game. Add --play FILE, or --play - to type.");
-    std::unique_ptr<App> house;
+        exitWithError("--headless needs --play FILE, or --play - to type commands.");
+    std::unique_ptr<App> app;
     try {
-        if (!options.app.engine.headless) house = openWindow(options.app);
+        if (!options.app.engine.headless) app = openWindow(options.app);
     } catch (const AccountsInUse&) {
-        return showError("The game runs already. Another player on this machine starts it with --player NAME.");
+        return showError(
+            "The game is already running. To start it for a second player on this computer, use --player NAME.");
     } catch (const std::exception& e) {
         return showError(std::string("The game cannot start: ") + e.what());
     }
-    if (!options.app.engine.headless && !house) {
+    if (!options.app.engine.headless && !app) {
         options.app.engine.headless = true;
-        std::cout << "There is no display here, so the game is played without a window.\n";
+        std::cout << "There is no display, so the game plays without a window.\n";
         if (options.play.empty()) {
-            options.play = kTour;
-            std::filesystem::create_directories(kTourPictures);
-            std::filesystem::current_path(kTourPictures);
-            std::cout << "This is the tour; its pictures go to " << kTourPictures << "\n";
+            options.play = kDemo;
+            std::filesystem::create_directories(kDemoPictures);
+            std::filesystem::current_path(kDemoPictures);
+            std::cout << "This is a demo. Its screenshots are saved in " << kDemoPictures << "\n";
         }
     }
     if (options.app.engine.headless && !options.app.server.empty()) {
-        exitWithError("--server: other players live in real time, so this needs a window");
+        exitWithError("--server needs a window, because a game on another server runs in real time");
     }
-    if (!house) house = std::make_unique<App>(options.app);
-    startGame(*house);
-    return options.play.empty() ? house->engine().run() : playScript(*house, options.play, options.secondTaps);
+    if (!app) app = std::make_unique<App>(options.app);
+    startGame(*app);
+    return options.play.empty() ? app->engine().run() : playScript(*app, options.play, options.secondTaps);
 }

@@ -6,7 +6,7 @@
 
 namespace {
 constexpr std::string_view kMayBeAbsent = "may be absent";
-constexpr int kInBraces = -1;  // part of an argument, not the whole of it
+constexpr int kInBraces = -1;  // the literal is only a part of its argument
 
 bool inName(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 
@@ -15,7 +15,7 @@ public:
     explicit Scanner(std::string_view source) : text_(source) {}
 
     std::vector<SourceCall> calls() {
-        open_.push_back({'(', {}, {}});  // what stands outside every call
+        open_.push_back({'(', {}, {}});  // for literals outside of all calls
         while (at_ < text_.size()) step();
         while (!open_.empty()) close();
         for (SourceCall& call : done_) {
@@ -25,12 +25,12 @@ public:
     }
 
 private:
-    struct Open {
-        char bracket;
+    struct Bracket {
+        char kind;
         SourceCall call;
-        std::string member;  // the last ".name =" seen
-        bool array = false;  // of `rows[] = {{"a", 1}, {"b", 2}}`, or a container's, at any depth
-        bool row = false;    // braces in others: `{"a", 1}`
+        std::string member;  // name before the last "="
+        bool array = false;  // in a list of rows, such as `rows[] = {{"a", 1}, {"b", 2}}`, at any depth
+        bool row = false;    // braces directly in other braces: `{"a", 1}`
     };
 
     void step() {
@@ -79,7 +79,7 @@ private:
         ++at_;
         size_t after = std::min(text_.find_first_not_of(" \t\r\n", at_), text_.size() - 1);
         found.whole = before_ != '+' && text_[after] != '+' && text_[after] != '"' && before_ != '"';
-        Open& top = open_.back();
+        Bracket& top = open_.back();
         found.index = before_ == '[' && text_[after] == ']';
         found.key = top.row && !top.array && before_ == '{' && text_[after] == ',';
         before_ = '"';
@@ -91,11 +91,11 @@ private:
     struct Name {
         std::string name;
         bool onPointer = false;
-        bool ofMany = false;  // declared with template arguments: "std::vector<Row> rows"
+        bool ofMany = false;  // declared with template arguments: `std::vector<Row> rows`
     };
     Name nameBefore(size_t end) const {
         while (end > 0 && std::isspace(static_cast<unsigned char>(text_[end - 1]))) --end;
-        if (end > 0 && text_[end - 1] == '>') {  // template arguments
+        if (end > 0 && text_[end - 1] == '>') {  // skips template arguments
             size_t open = text_.rfind('<', end);
             if (open != std::string_view::npos && end - open < 60) end = open;
         }
@@ -106,14 +106,14 @@ private:
     }
 
     void open(char bracket) {
-        Open next{bracket, {}, {}};
+        Bracket next{bracket, {}, {}};
         if (bracket == '(') {
             Name name = nameBefore(at_);
             next.call.function = name.name;
             next.call.onPointer = name.onPointer;
         }
         next.call.arguments = 0;
-        next.row = bracket == '{' && open_.back().bracket == '{' && (before_ == '{' || before_ == ',');
+        next.row = bracket == '{' && open_.back().kind == '{' && (before_ == '{' || before_ == ',');
         const bool rows = before_ == '=' ? afterArray_ : inName(before_) && nameBefore(at_).ofMany;
         next.array = bracket == '{' && (open_.back().array || rows);
         open_.push_back(std::move(next));
@@ -123,11 +123,11 @@ private:
         ++open_.back().call.arguments;
         open_.back().member.clear();
     }
-    // Braces belong to the call in which they stand; a call is done when it closes.
+    // Ends a call. Literals in braces or square brackets belong to the call around them.
     void close() {
-        Open inner = std::move(open_.back());
+        Bracket inner = std::move(open_.back());
         open_.pop_back();
-        if (inner.bracket != '(' && !open_.empty()) {
+        if (inner.kind != '(' && !open_.empty()) {
             for (auto& literal : inner.call.literals) {
                 literal.argument = literal.member.empty() ? kInBraces : open_.back().call.arguments;
                 open_.back().call.literals.push_back(std::move(literal));
@@ -141,9 +141,9 @@ private:
     std::string_view text_;
     size_t at_ = 0;
     int line_ = 1;
-    char before_ = ' ';  // the last character that was no blank
+    char before_ = ' ';  // the last character that is not a blank
     bool afterArray_ = false;
-    std::vector<Open> open_;
+    std::vector<Bracket> open_;
     std::vector<SourceCall> done_;
     std::set<int> excused_;
 };

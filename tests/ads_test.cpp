@@ -1,4 +1,4 @@
-// Ads: who sees one, what the server learns about it, and that the caller always learns the result.
+// Tests ads: who sees one, what the server learns about it, and that the caller always gets a result.
 
 #include "src/base/settings/Setting.h"
 #include "src/parts/requests/Machine.h"

@@ -1,4 +1,4 @@
-// The bag as the server fills it, and its screens.
+// Tests the bag and its screens.
 #include "src/parts/bag/Bag.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
@@ -228,7 +228,7 @@ TEST_F(BagTest, TablesDecideWhatIsShownIfTheServerDoesNot) {
     EXPECT_EQ(play(R"(reply getPackbackShowIds {"code":0,"data":["41001"]})"), "");
     BD::reqPackbackShow();
     driver.wait(0.5);
-    // this reply may also come after the load
+    // This reply may also come after the load.
     ASSERT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).size(), 1u);
     EXPECT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).front().id, 41001);
 }

@@ -1,4 +1,4 @@
-// The rank boards on the screen, the friends' list, and what invited friends bring.
+// Tests the rank boards, the friends' list, invited friends, and small screens.
 
 #include <gmock/gmock.h>
 
@@ -23,10 +23,29 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using What = ServerScript::Action;
+using ScriptAction = ServerScript::Action;
 
 namespace {
-class Boards : public LoggedIn {
+class PanelTest : public LoggedIn {
+protected:
+    void answer(const std::string& link, Json body, double delaySeconds = 0, int times = -1) {
+        house.script(link, {.action = delaySeconds > 0 ? ScriptAction::delay : ScriptAction::reply,
+                            .body = std::move(body),
+                            .seconds = delaySeconds,
+                            .times = times});
+    }
+    void open(const char* panel, const Json& para = {}) {
+        Panels::open(panel, para);
+        driver.wait(0.5);
+    }
+    std::vector<std::string> requests(const std::string& link) {
+        std::vector<std::string> lines = house.sent();
+        std::erase_if(lines, [&](const std::string& line) { return !line.starts_with("link " + link + " "); });
+        return lines;
+    }
+};
+
+class Boards : public PanelTest {
 protected:
     static Json page(int count, int length) {
         Json rows = Json::list();
@@ -34,25 +53,10 @@ protected:
             rows.push({{"accid", std::to_string(i)}, {"nickname", "蛇" + std::to_string(i)}, {"len", length - i}});
         return ok({{"rank", rows}, {"cur_rank", 0}, {"max_len", 5}, {"hidden_rank", 0}, {"province", "广东省"}});
     }
-    void answer(const std::string& link, Json body, double later = 0, int times = -1) {
-        house.script(link, {.action = later > 0 ? What::delay : What::reply,
-                            .body = std::move(body),
-                            .seconds = later,
-                            .times = times});
-    }
-    void open(const char* panel, const Json& para = {}) {
-        Panels::open(panel, para);
-        driver.wait(0.5);
-    }
     TableView& table() {
-        Node* at = driver.node("RankPanel/cell_0");
-        while (!dynamic_cast<TableView*>(at)) at = at->parent();
-        return dynamic_cast<TableView&>(*at);
-    }
-    std::vector<std::string> requests(const std::string& link) {
-        std::vector<std::string> all = house.sent();
-        std::erase_if(all, [&](const std::string& line) { return !line.starts_with("link " + link + " "); });
-        return all;
+        Node* node = driver.node("RankPanel/cell_0");
+        while (!dynamic_cast<TableView*>(node)) node = node->parent();
+        return dynamic_cast<TableView&>(*node);
     }
 };
 
@@ -62,13 +66,15 @@ TEST_F(Boards, ALargerScreenShowsMoreRows) {
     for (const Size& screen : {Stage::kDesignSize, Size{2048, 1536}}) {
         Stage::setFrame(int(screen.width), int(screen.height));
         open("RankPanel", {{"board", int(Ranks::Wujin)}});
-        EXPECT_GT(table().cells().size(), std::exchange(rows, table().cells().size()));
+        const size_t shownRows = table().cells().size();
+        EXPECT_GT(shownRows, rows);
+        rows = shownRows;
         MainScene::closeWindows();
     }
     Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
-TEST_F(Boards, TenThousandRowsCostThoseInView) {
+TEST_F(Boards, CreatesCellsOnlyForRowsInView) {
     answer("daily_rank", page(10'000, 20'000));
     open("RankPanel", {{"board", int(Ranks::Wujin)}});
     EXPECT_EQ(driver.text("cell_0/clone_node1/txt_length"), "20000");
@@ -86,39 +92,42 @@ TEST_F(Boards, TenThousandRowsCostThoseInView) {
     EXPECT_EQ(driver.text("cell_9999/clone_node1/txt_rank"), "10000");
 }
 
-// Who is among the first three stands there with them.
-TEST_F(Boards, TheBetterThePlaceTheHigherUpTheMountain) {
-    double above = 0;
-    for (int place : {0, 3, 101, 60, 30, 11, 6, 4}) {
-        SCOPED_TRACE(place);
+// The three best players have avatars of their own, also if the player is one of them.
+TEST_F(Boards, TheOwnAvatarIsHigherForABetterRank) {
+    double previousY = 0;
+    for (int rank : {0, 3, 101, 60, 30, 11, 6, 4}) {
+        SCOPED_TRACE(rank);
         Json board = page(3, 100);
-        board.ensure("data").set("cur_rank", place);
+        board.ensure("data").set("cur_rank", rank);
         answer("daily_rank", board);
         open("RankPanel", {{"board", int(Ranks::Wujin)}});
-        EXPECT_EQ(driver.shown("RankPanel/me"), place > 3);
+        EXPECT_EQ(driver.shown("RankPanel/me"), rank > 3);
         driver.wait(2);
-        EXPECT_EQ(driver.text("RankPanel/me"), place > 3 ? std::to_string(place) : "");
-        const double high = place > 3 ? driver.node("RankPanel/me")->position().y : 1;
-        EXPECT_GT(high, place > 3 ? std::exchange(above, high) : 0);
+        EXPECT_EQ(driver.text("RankPanel/me"), rank > 3 ? std::to_string(rank) : "");
+        if (rank > 3) {
+            const double y = driver.node("RankPanel/me")->position().y;
+            EXPECT_GT(y, previousY);
+            previousY = y;
+        }
         driver.node("RankPanel")->remove();
     }
 }
 
-TEST_F(Boards, AFamilyReadsWhatItsPlaceWillBring) {
+TEST_F(Boards, ShowsTheRewardForTheRankOfTheOwnFamily) {
     playAll({"account wallet.diamonds 1000", "account family.joined true"});
     FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
     driver.wait(1);
-    for (const auto& [place, prize] : {std::pair{0, "未上榜 家族在上榜后才能在结算时获得对应的排名奖励"},
+    for (const auto& [rank, reward] : {std::pair{0, "未上榜 家族在上榜后才能在结算时获得对应的排名奖励"},
                                        {1, "x120 x1000 x6 赛季 x6 族长"},
                                        {7, "7 x50 x400 x2 赛季 x2 族长"}}) {
-        FM::FamilyModel.getMyFamilyVo()->family.rankId = place;
+        FM::FamilyModel.getMyFamilyVo()->family.rankId = rank;
         open("RankFamilyRewardPanel");
-        EXPECT_EQ(driver.text("Image_item_my"), prize);
+        EXPECT_EQ(driver.text("Image_item_my"), reward);
         MainScene::closeWindows();
     }
 }
 
-TEST_F(Boards, ALateAnswerBelongsToTheTabsItWasAskedFor) {
+TEST_F(Boards, DropsALateReplyForOtherTabs) {
     answer("daily_rank", page(3, 100), 2, 1);
     open("RankPanel", {{"board", int(Ranks::Wujin)}});
     answer("daily_rank", page(3, 900));
@@ -129,10 +138,10 @@ TEST_F(Boards, ALateAnswerBelongsToTheTabsItWasAskedFor) {
     EXPECT_EQ(driver.text("topTab2/Text_name"), "广东榜");
 }
 
-TEST(BoardRows, ValuesReadAsPlayersKnowThem) {
+TEST(BoardRows, FormatsTheValueOfEachBoard) {
     struct {
         int board;
-        const char *row, *shown;
+        const char *row, *value;
     } cases[] = {{Ranks::Wujin, R"({"len":99999999})", "99999999"},
                  {Ranks::Wujin, R"({"len":100000000})", "1.00亿"},
                  {Ranks::Wujin, R"({"len":115000000})", "1.15亿"},
@@ -147,106 +156,11 @@ TEST(BoardRows, ValuesReadAsPlayersKnowThem) {
                  {Ranks::Baping, "{}", "未通关"},
                  {Ranks::ZhuangBan, "{}", "1"},
                  {Ranks::Family, R"({"val":"x"})", ""}};
-    for (const auto& one : cases)
-        EXPECT_EQ(Ranks::Row(Ranks::boardOf(one.board), Json::parse(one.row)).value, one.shown) << one.row;
+    for (const auto& test : cases)
+        EXPECT_EQ(Ranks::Row(Ranks::boardOf(test.board), Json::parse(test.row)).value, test.value) << test.row;
 }
 
-TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
-    auto friends = [](int from, int mutual) {
-        Json list = Json::list();
-        for (int i = from; i < from + 10; ++i)
-            list.push({{"accid", std::to_string(i)},
-                       {"nickname", "友" + std::to_string(i)},
-                       {"is_friends", mutual},
-                       {"is_online", i % 2}});
-        return ok({{"list", list}, {"type", 0}, {"offset", from + 10}});
-    };
-    answer("friendAttentionList", friends(0, 1), 0, 1);
-    open("FriendsPanel", {{"tab", 1}});
-    answer("friendAttentionList", friends(10, 0), 0, 1);
-    driver.tap("check");
-    driver.wait(3);
-    EXPECT_EQ(driver.text("cell_0/txt_nickname"), "友10");
-    for (const char* place : {"0", "1"}) {  // every other one is there
-        const auto picture = [&](const char* part) {
-            return dynamic_cast<Image&>(*driver.node("cell_" + std::string(place) + "/" + part)).picture();
-        };
-        EXPECT_EQ(picture("online"), "friend_onLineState_" + std::string(place) + ".png");
-        EXPECT_EQ(picture("swallow"), "friends/swallow-" + std::string(place));
-    }
-}
-
-TEST_F(Boards, TheReturnKeySearchesAsTheButtonDoes) {
-    open("FriendsPanel");
-    const auto enter = [this](const std::string& text) {
-        driver.type("code", text);
-        driver.key("return");
-        driver.key("return");
-        driver.wait(0.5);
-        return requests("friendSearchTarget");
-    };
-    EXPECT_THAT(enter(""), ElementsAre());
-    answer("friendSearchTarget", ok({{"info", {{"accid", "7"}, {"nickname", "小七"}}}}), 2, 1);
-    EXPECT_THAT(enter("12"), ElementsAre(HasSubstr("\"invite_code\":\"12\"")));
-    EXPECT_THAT(enter("3"), ElementsAre());  // on its way
-    driver.wait(2);
-    EXPECT_EQ(driver.text("found/cell_0/txt_nickname"), "小七");
-    EXPECT_THAT(enter("3"), ElementsAre(HasSubstr("\"invite_code\":\"123\"")));
-}
-
-// Whoever does it: a profile may lie over the list.
-TEST_F(Boards, FollowsAndTheirEndAreSeenInTheList) {
-    auto names = [this] {
-        driver.wait(1);
-        int count = 0;
-        while (driver.shown("Panel_1/cell_" + std::to_string(count))) ++count;
-        return count;
-    };
-    for (int number = 1; number <= 3; ++number) AM::reqAttentionTarget(Resident{number}.accid());
-    driver.wait(1);
-    open("FriendsPanel", {{"tab", 1}});
-    EXPECT_EQ(names(), 3);
-    AM::reqCancelAttentionTarget(Resident{2}.accid());
-    EXPECT_EQ(names(), 2);
-    AM::reqAttentionTarget(Resident{4}.accid());
-    EXPECT_EQ(names(), 3);
-}
-
-TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
-    constexpr int kDay = 86'400;
-    for (int day = 0; day < 5; ++day) {
-        for (int twice : {1, 2})
-            Machine::requestMsg("share", {{"q", "yq_svip"}, {"day", twice}}, {}, {.withAnimi = false});
-        driver.wait(1);
-        EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day));
-        driver.wait(1000);
-        EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day) + 1);
-        change([](Json& account) { account.ensure("invitations").addTo("day", -kDay); });  // the next day
-    }
-    open("InvitePanel");
-    EXPECT_THAT(driver.text("count/name"), HasSubstr("5"));
-    EXPECT_TRUE(driver.shown("point_1/open"));
-    EXPECT_FALSE(driver.shown("point_2/open"));
-    EXPECT_EQ(dynamic_cast<Bar&>(*driver.node("progress_2")).percent(), 17);  // at the first ball
-    driver.tap("InvitePanel/btn_close");
-    open("InvitePanel");
-    EXPECT_THAT(account().dump(), HasSubstr("已有5位好友"));
-    const Json mails = account()["mails"];
-    EXPECT_LE(std::ranges::count_if(mails, [](const Json& mail) { return mail["title"] == "邀请好友奖励"; }), 1);
-}
-
-TEST_F(Boards, TheServerTakesNoAvatarThatIsNotOwned) {
-    const std::string before = PD::user.headUrl;
-    SocketClient::sendData({.key = Messages::ChangeUserParams,
-                            .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}},
-                            .noLoad = true});
-    driver.wait(0.5);
-    const Json user = account()["user"];
-    EXPECT_EQ(user["nickname"], "新名字");
-    EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
-}
-
-TEST_F(Boards, ASeasonsPeriodBeginsWithTheDay) {
+TEST_F(Boards, ReplacesASeasonByTheDay) {
     open("RankPanel", {{"board", int(Ranks::Family)}, {"period", int(Ranks::CurSeason)}});
     EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("DAILY")));
     driver.tap("tab5");
@@ -259,8 +173,8 @@ TEST_F(Boards, ASeasonsPeriodBeginsWithTheDay) {
     EXPECT_TRUE(driver.shown("tab1/Image_select"));
 }
 
-// The tip says what opens them; the boards after theirs are open.
-TEST_F(Boards, WhoMeetsNoFamiliesYetSeesEveryOtherBoard) {
+// A toast says how to unlock the families' board.
+TEST_F(Boards, TheLockedFamilyBoardDoesNotBlockTheOthers) {
     open("RankPanel");
     PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::Locked, {.tip = "再玩几局"});
     playAll({"tap board_2", "expect text TipPanel 再玩几局", "expect text boards *魅力值*", "tap board_3",
@@ -268,7 +182,106 @@ TEST_F(Boards, WhoMeetsNoFamiliesYetSeesEveryOtherBoard) {
     EXPECT_THAT(requests("familyRankList"), ElementsAre());
 }
 
-TEST_F(Boards, ScreensThatAreLeftAtOnceLeaveNothingBehind) {
+class FriendsPanelTest : public PanelTest {};
+
+TEST_F(FriendsPanelTest, LoadsTheNextPageIfAllFriendsAreHidden) {
+    auto friends = [](int first, int mutual) {
+        Json list = Json::list();
+        for (int i = first; i < first + 10; ++i)
+            list.push({{"accid", std::to_string(i)},
+                       {"nickname", "友" + std::to_string(i)},
+                       {"is_friends", mutual},
+                       {"is_online", i % 2}});
+        return ok({{"list", list}, {"type", 0}, {"offset", first + 10}});
+    };
+    answer("friendAttentionList", friends(0, 1), 0, 1);
+    open("FriendsPanel", {{"tab", 1}});
+    answer("friendAttentionList", friends(10, 0), 0, 1);
+    driver.tap("check");
+    driver.wait(3);
+    EXPECT_EQ(driver.text("cell_0/txt_nickname"), "友10");
+    for (const char* index : {"0", "1"}) {  // the first friend is offline, the second one online
+        const auto picture = [&](const char* part) {
+            return dynamic_cast<Image&>(*driver.node("cell_" + std::string(index) + "/" + part)).picture();
+        };
+        EXPECT_EQ(picture("online"), "friend_onLineState_" + std::string(index) + ".png");
+        EXPECT_EQ(picture("swallow"), "friends/swallow-" + std::string(index));
+    }
+}
+
+TEST_F(FriendsPanelTest, TheReturnKeyStartsTheSearch) {
+    open("FriendsPanel");
+    const auto search = [this](const std::string& text) {
+        driver.type("code", text);
+        driver.key("return");
+        driver.key("return");
+        driver.wait(0.5);
+        return requests("friendSearchTarget");
+    };
+    EXPECT_THAT(search(""), ElementsAre());
+    answer("friendSearchTarget", ok({{"info", {{"accid", "7"}, {"nickname", "小七"}}}}), 2, 1);
+    EXPECT_THAT(search("12"), ElementsAre(HasSubstr("\"invite_code\":\"12\"")));
+    EXPECT_THAT(search("3"), ElementsAre());  // the previous search is still running
+    driver.wait(2);
+    EXPECT_EQ(driver.text("found/cell_0/txt_nickname"), "小七");
+    EXPECT_THAT(search("3"), ElementsAre(HasSubstr("\"invite_code\":\"123\"")));
+}
+
+// Also if another window has changed it, such as a profile above the list.
+TEST_F(FriendsPanelTest, UpdatesWhenAPlayerIsFollowedOrUnfollowed) {
+    auto rowCount = [this] {
+        driver.wait(1);
+        int count = 0;
+        while (driver.shown("Panel_1/cell_" + std::to_string(count))) ++count;
+        return count;
+    };
+    for (int number = 1; number <= 3; ++number) AM::reqAttentionTarget(Resident{number}.accid());
+    driver.wait(1);
+    open("FriendsPanel", {{"tab", 1}});
+    EXPECT_EQ(rowCount(), 3);
+    AM::reqCancelAttentionTarget(Resident{2}.accid());
+    EXPECT_EQ(rowCount(), 2);
+    AM::reqAttentionTarget(Resident{4}.accid());
+    EXPECT_EQ(rowCount(), 3);
+}
+
+class SmallScreens : public PanelTest {};
+
+TEST_F(SmallScreens, CountsInvitedFriendsAndRewardsThemOnce) {
+    constexpr int kDay = 86'400;
+    for (int day = 0; day < 5; ++day) {
+        for (int time : {1, 2})
+            Machine::requestMsg("share", {{"q", "yq_svip"}, {"day", time}}, {}, {.withAnimi = false});
+        driver.wait(1);
+        EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day));
+        driver.wait(1000);
+        EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day) + 1);
+        change([](Json& account) { account.ensure("invitations").addTo("day", -kDay); });  // the next day
+    }
+    open("InvitePanel");
+    EXPECT_THAT(driver.text("count/name"), HasSubstr("5"));
+    EXPECT_TRUE(driver.shown("point_1/open"));
+    EXPECT_FALSE(driver.shown("point_2/open"));
+    EXPECT_EQ(dynamic_cast<Bar&>(*driver.node("progress_2")).percent(), 17);  // at the first ball of the bar
+    driver.tap("InvitePanel/btn_close");
+    open("InvitePanel");
+    EXPECT_THAT(account().dump(), HasSubstr("已有5位好友"));
+    const Json mails = account()["mails"];
+    EXPECT_LE(std::ranges::count_if(mails, [](const Json& mail) { return mail["title"] == "邀请好友奖励"; }), 1);
+}
+
+TEST_F(SmallScreens, TheServerRefusesAnAvatarThatIsNotOwned) {
+    const std::string before = PD::user.headUrl;
+    SocketClient::sendData({.key = Messages::ChangeUserParams,
+                            .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}},
+                            .noLoad = true});
+    driver.wait(0.5);
+    const Json user = account()["user"];
+    EXPECT_EQ(user["nickname"], "新名字");
+    EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
+}
+
+TEST_F(SmallScreens, ClosingWhileLoadingRemovesTheOverlay) {
     for (const char* panel : {"RankPanel", "FriendsPanel"}) {
         for (const char* link : {"meili_shouhu_rank", "friendAttentionList", "friendFansList"}) answer(link, ok(), 1);
         Panels::open(panel, {{"tab", 1}});
@@ -279,7 +292,7 @@ TEST_F(Boards, ScreensThatAreLeftAtOnceLeaveNothingBehind) {
     }
 }
 
-TEST_F(Boards, WhyAScreenStaysEmptyCanBeRead) {
+TEST_F(SmallScreens, ShowsWhyLoadingHasFailed) {
     const struct {
         const char* panel;
         Json para;
@@ -302,36 +315,39 @@ TEST_F(Boards, WhyAScreenStaysEmptyCanBeRead) {
                  {"SkinSelectedChestPanel", {{"chestId", 44101}}, "checkMailBoxSkinTheme"},
                  {"Emoji", {{"selIndex", 2}}, "special_emoji_list"},
                  {"Bubble", {}, "chat_bubble_list"}};
-    for (const auto& one : cases) {
-        answer(one.link, refused(5, one.link));
-        open(one.panel, one.para);
-        EXPECT_EQ(play("expect text TipPanel " + std::string(one.link)), "");
+    for (const auto& test : cases) {
+        answer(test.link, refused(5, test.link));
+        open(test.panel, test.para);
+        EXPECT_EQ(play("expect text TipPanel " + std::string(test.link)), "");
         MainScene::closeWindows();
     }
-    answer("invite_activity", ok({{"open", 0}}));  // that event is over
+    answer("invite_activity", ok({{"open", 0}}));  // the event is over
     open("InvitePanel");
     EXPECT_FALSE(driver.shown("InvitePanel"));
 }
 
-TEST_F(Boards, OnlyGamesLeadSomewhere) {
+TEST_F(SmallScreens, OnlyAGameOpensTheStore) {
     PD::setMoreGameData(Json::parse(R"({"show_status":"1","games":[{"name":"a","icon":")" + SET::host +
                                     R"(/avatar/2.png","url":"http://a","show_type":2}]})"));
     open("MoreGamePanel");
     const Node& game = *driver.node("ListView_1/Image_item");
-    EXPECT_TRUE(driver.waitUntil([&] {  // its picture has come, and nothing turns over it any more
+    EXPECT_TRUE(driver.waitUntil([&] {  // the picture has been loaded, and its placeholder is gone
         return std::ranges::none_of(game.children(),
                                     [](const Ref<Node>& part) { return dynamic_cast<Skeleton*>(part.get()); });
     }));
     house.sent();
-    for (int x : {200, 500, 800}) driver.tapAt({double(x), 380}), driver.wait(0.3);
+    for (int x : {200, 500, 800}) {
+        driver.tapAt({double(x), 380});
+        driver.wait(0.3);
+    }
     int opened = 0;
     for (const std::string& line : house.sent())
         opened += line.starts_with("phone openDownloadPage") && line.find("http://a") != line.npos;
     EXPECT_EQ(opened, 1);
 }
 
-// The question after the system's own was answered late.
-TEST_F(Boards, AReminderStaysUntilItIsAnsweredItself) {
+// A late answer to the system's own question doesn't close the reminder.
+TEST_F(SmallScreens, TheTrackingReminderStaysUntilItIsAnswered) {
     open("trackingHintPanel");
     Events::dispatch(TM::UPDATE_TRACK_STATUS);
     driver.wait(0.5);

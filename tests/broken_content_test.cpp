@@ -1,4 +1,4 @@
-// Broken files among the content, and a server that answers nonsense: both are told, and the game goes on.
+// Tests that the game reports broken content files and malformed replies, and continues.
 
 #include <filesystem>
 
@@ -14,7 +14,7 @@
 
 namespace fs = std::filesystem;
 
-TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
+TEST(BrokenContent, ReportsBrokenFilesAndContinues) {
     struct Case {
         const char *file, *content;
         int line;
@@ -33,28 +33,28 @@ TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
         ASSERT_TRUE(Files::makeFolder(path.substr(0, path.rfind('/'))) && Files::write(path, c.content));
     }
     PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
-    std::vector<std::string> told;
-    Log::setSink([&](std::string_view line) { told.emplace_back(line); });
+    std::vector<std::string> logLines;
+    Log::setSink([&](std::string_view line) { logLines.emplace_back(line); });
     game.start();
     EXPECT_TRUE(game.reach("hall"));
     game.driver.wait(1);
     native().call(NativeCommand::stringFilter, "a");
     EXPECT_FALSE(Pictures::find("odd"));
-    // The program's own files take their place.
+    // The game uses its own files instead.
     EXPECT_TRUE(Pictures::declared("kit/asleep"));
     EXPECT_GT(Files::readJson("tables/items.json").size(), 10u);
     EXPECT_TRUE(MainScene::root()->find("funcUp"));
     Log::setSink({});
     for (const Case& c : cases) {
         const std::string place = pack.path + c.file + ":" + std::to_string(c.line) + ": ";
-        EXPECT_EQ(std::count_if(told.begin(), told.end(),
+        EXPECT_EQ(std::count_if(logLines.begin(), logLines.end(),
                                 [&](const std::string& line) { return line.find(place) != line.npos; }),
                   1)
             << place;
     }
 }
 
-TEST(BrokenContent, WithoutAnyTableTheGameStartsAllTheSame) {
+TEST(BrokenContent, StartsWithoutTables) {
     OwnFolder empty;
     PlayedGame game{{.engine = {.searchPaths = {empty.path}}}};
     game.start();
@@ -62,8 +62,8 @@ TEST(BrokenContent, WithoutAnyTableTheGameStartsAllTheSame) {
     EXPECT_FALSE(game.driver.tree("").empty());
 }
 
-// A pack may bring layouts that read well but lack what the screens ask for.
-TEST(BrokenContent, ScreensWithoutTheirNodesEndNothing) {
+// A resource pack may contain layouts that can be read, but lack nodes that the screens use.
+TEST(BrokenContent, SurvivesLayoutsWithoutNodes) {
     OwnFolder pack;
     for (const auto& entry : fs::recursive_directory_iterator("res/layouts")) {
         if (!entry.is_regular_file()) continue;
@@ -87,7 +87,7 @@ TEST(BrokenContent, ScreensWithoutTheirNodesEndNothing) {
     EXPECT_FALSE(game.driver.tree("").empty());
 }
 
-TEST(BrokenContent, NoAnswerOfAServerEndsTheGame) {
+TEST(BrokenContent, SurvivesMalformedReplies) {
     const char* answers[] = {"",
                              "<html>502 Bad Gateway</html>",
                              "{\"code\": 0, \"data\": ",
@@ -98,15 +98,15 @@ TEST(BrokenContent, NoAnswerOfAServerEndsTheGame) {
     for (const char* answer : answers) {
         PlayedGame game;
         const int before = failures();
-        int asked = 0;
+        int requests = 0;
         Http::setRoute([&](const HttpRequest&, const std::function<void(HttpReply)>& done) {
-            ++asked;
+            ++requests;
             Loop::postAfter(0.1, [done, answer] { done({.status = 200, .body = answer}); });
             return true;
         });
         game.start();
         game.driver.wait(20);
-        EXPECT_GT(asked, 0) << answer;
+        EXPECT_GT(requests, 0) << answer;
         EXPECT_EQ(failures(), before) << answer;
         EXPECT_FALSE(game.driver.tree("").empty()) << answer;
     }

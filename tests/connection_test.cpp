@@ -1,4 +1,4 @@
-// The game's connections: after a loss at any moment, with slow servers, and after a logout.
+// Tests the game's connections: after a loss at any moment, with slow servers, and after a logout.
 
 #include "engine/base/Clock.h"
 #include "engine/text/Text.h"

@@ -1,6 +1,6 @@
-// Whether the content is whole, and whether everything exists that the code asks for by name. Grows with the game by
-// itself: new layouts, pictures, animations and sources are found where they lie. A name that may be absent is asked
-// for with `maybe("...")`, or its line ends in "// may be absent".
+// Checks that the content is complete, and that everything exists that the code refers to by name. New layouts,
+// pictures, animations and sources are checked without any change here. If a name may be missing, use `maybe("...")`,
+// or end the line with "// may be absent".
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -38,46 +38,61 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// What is in the files of these endings, by their paths.
-std::map<std::string, std::string> filesIn(std::initializer_list<const char*> rooms,
+// Returns the contents of all files with these endings, by their paths.
+std::map<std::string, std::string> filesIn(std::initializer_list<const char*> folders,
                                            const std::set<std::string>& endings = {".cpp", ".h"}) {
     std::map<std::string, std::string> texts;
-    for (const char* room : rooms) {
-        for (const auto& entry : fs::recursive_directory_iterator(room))
+    for (const char* folder : folders) {
+        for (const auto& entry : fs::recursive_directory_iterator(folder))
             if (endings.contains(entry.path().extension().string()))
                 texts[entry.path().string()] = Files::read(fs::absolute(entry.path()).string()).value_or("");
     }
     return texts;
 }
 
-// The content as the game sees it, and what the log says meanwhile.
+// Loads the content like the game does, and collects the warnings.
 class Content : public testing::Test {
 protected:
     Content() {
         Log::reset();
-        Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
+        Log::setSink([this](std::string_view line) { warnings += std::string(line) + "\n"; });
     }
     ~Content() override { Log::setSink({}); }
 
-    std::string told;
+    std::string warnings;
     Engine engine{{.headless = true, .silent = true}};
 };
 
-// What the sources ask for, checked against what there is.
+// Finds names in the sources that refer to nothing: layouts, nodes, pictures, animations, sounds, clips and links.
 class NameCheck {
 public:
     std::vector<std::string> wrong;  // "src/screens/shop/ShopPanel.cpp:12: there is no layout shop/shop.csb"
 
-    // A header and its .cpp belong together: they share their layouts.
+    // Adds a source file. A header and its .cpp file share their layouts.
     void add(const std::string& file, std::string_view text) {
         Unit& unit = units_[fs::path(file).replace_extension().string()];
         for (SourceCall& call : callsIn(text)) {
+            calledFunctions_.insert(call.function);
             for (const auto& literal : call.literals) {
                 if (isLayout(call, literal) && Layouts::exists(literal.text)) unit.layouts.insert(literal.text);
             }
-            if (const auto* made = call.literal(0); made && call.function == "setName") ownNames_.insert(made->text);
+            if (const auto* created = call.literal(0); created && call.function == "setName")
+                ownNames_.insert(created->text);
             unit.calls.push_back({file, std::move(call)});
         }
+    }
+
+    // Returns functions from the tables below that the sources don't call. They may have been renamed, and the check would
+    // no longer find their calls.
+    std::vector<std::string> unusedFunctions() const {
+        std::vector<std::string> unused;
+        const auto check = [&](const std::string& function) {
+            const auto isThis = [&](const std::string& called) { return called.ends_with(function); };
+            if (std::ranges::none_of(calledFunctions_, isThis)) unused.push_back(function);
+        };
+        for (const Rule& rule : kNodes) check(rule.function);
+        for (const auto& [function, argument] : kLinks) check(function);
+        return unused;
     }
 
     void run() {
@@ -97,18 +112,31 @@ private:
     };
     using Literal = SourceCall::Literal;
 
+    struct Rule {
+        const char* function;
+        int argument;
+        bool onNode;  // only if it is called on a pointer, because texts also have a `find`
+    };
+    // Functions that take the name of a node or a link, and the index of that argument.
+    static constexpr Rule kNodes[] = {{"onTap", 0, false},      {"node", 0, false},        {"setText", 0, false},
+                                      {"setVisible", 0, false}, {"AM::getNode", 1, false}, {"find", 0, true},
+                                      {"child", 0, true}};
+    static constexpr std::pair<const char*, int> kLinks[] = {
+        {"requestMsg", 0}, {"requestEvent", 0}, {"sendUntilAnswered", 0}, {"loadData", 0},
+        {"loadPage", 1},   {"claim", 1},        {"claimAward", 1}};
+
     static bool isLayout(const SourceCall& call, const Literal& literal) {
         if (!literal.whole) return false;
         bool loaded = call.function == "load" || call.function == "Layouts::load";
         return literal.text.ends_with(".csb") || (loaded && literal.argument == 0);
     }
-    void expect(bool there, const Literal* literal, const char* kind) {
-        if (!there)
+    void expect(bool exists, const Literal* literal, const char* kind) {
+        if (!exists)
             wrong.push_back(file_ + ":" + std::to_string(literal->line) + ": there is no " + kind + " \"" +
                             literal->text + "\"");
     }
 
-    // Some names tell by themselves what they name.
+    // Checks names whose form or field shows what they refer to.
     void checkForms(const SourceCall& call) {
         const Literal* animation = nullptr;
         const Literal* layout = nullptr;
@@ -136,17 +164,9 @@ private:
     }
 
     void checkCall(const Unit& unit, const SourceCall& call) {
-        struct Rule {
-            const char* function;
-            int argument;
-            bool onNode;  // only as a call on a pointer: texts have a `find`, too
-        };
-        constexpr Rule kNodes[] = {{"onTap", 0, false},      {"node", 0, false},        {"setText", 0, false},
-                                   {"setVisible", 0, false}, {"AM::getNode", 1, false}, {"Layouts::find", 1, false},
-                                   {"find", 0, true},        {"child", 0, true}};
         for (const Rule& rule : kNodes) {
             if (call.function != rule.function || (rule.onNode && !call.onPointer)) continue;
-            bool namesNode = call.function != "setText" || call.arguments == 2;  // of a panel, not of a text
+            bool namesNode = call.function != "setText" || call.arguments == 2;  // the panel's function, not the text's
             if (const Literal* literal = call.literal(rule.argument); literal && namesNode) {
                 expect(hasNode(unit, literal->text), literal, "node");
             }
@@ -161,9 +181,6 @@ private:
             if (literal && literal->text.find('/') != std::string::npos)
                 expect(Pictures::exists(literal->text), literal, "picture");
         }
-        constexpr std::pair<const char*, int> kLinks[] = {
-            {"requestMsg", 0}, {"requestEvent", 0}, {"sendUntilAnswered", 0}, {"loadData", 0},
-            {"loadPage", 1},   {"claim", 1},        {"claimAward", 1}};
         for (auto [function, argument] : kLinks) {
             const Literal* literal = call.function.ends_with(function) ? call.literal(argument) : nullptr;
             if (literal) expect(links_["links"].has(literal->text), literal, "link");
@@ -175,107 +192,122 @@ private:
         return !skeleton || skeleton->clipSeconds(clip) > 0;
     }
 
-    // In the layouts that the unit loads; in any, if it loads none by a plain name.
+    // Whether one of the unit's layouts has this node. If the unit loads no layout by a plain name, checks all layouts.
     bool hasNode(const Unit& unit, const std::string& path) {
         if (ownNames_.contains(path)) return true;
-        auto within = [&](const std::string& layout) { return pathsOf(layout).contains(path); };
-        if (!unit.layouts.empty()) return std::any_of(unit.layouts.begin(), unit.layouts.end(), within);
+        auto hasPath = [&](const std::string& layout) { return pathsOf(layout).contains(path); };
+        if (!unit.layouts.empty()) return std::any_of(unit.layouts.begin(), unit.layouts.end(), hasPath);
         std::vector<std::string> all = Layouts::all();
-        return std::any_of(all.begin(), all.end(), within);
+        return std::any_of(all.begin(), all.end(), hasPath);
     }
-    // Every way to name a node from some node above it: "c", "b/c", "a/b/c".
+    // Returns all paths that lead to nodes of a layout from any node above them: "c", "b/c", "a/b/c".
     const std::set<std::string>& pathsOf(const std::string& layout) {
-        auto [known, isNew] = paths_.try_emplace(layout);
-        if (Ref<Node> root = isNew ? Layouts::load(layout) : Ref<Node>()) collect(*root, {}, known->second);
-        return known->second;
+        auto [entry, isNew] = paths_.try_emplace(layout);
+        if (Ref<Node> root = isNew ? Layouts::load(layout) : Ref<Node>()) collect(*root, {}, entry->second);
+        return entry->second;
     }
     static void collect(Node& parent, const std::vector<std::string>& above, std::set<std::string>& paths) {
         for (const Ref<Node>& child : parent.contentNode()->children()) {
             std::vector<std::string> names{child->name()};
             for (const std::string& name : above) names.push_back(name + "/" + child->name());
             if (!child->name().empty()) paths.insert(names.begin(), names.end());
-            collect(*child, child->name().empty() ? above : names, paths);  // as Node::find follows paths
+            collect(*child, child->name().empty() ? above : names, paths);  // like Node::find
         }
     }
 
     std::map<std::string, Unit> units_;
-    std::set<std::string> ownNames_;  // of nodes that the code itself makes
+    std::set<std::string> calledFunctions_;
+    std::set<std::string> ownNames_;  // of nodes that the code creates
     std::map<std::string, std::set<std::string>> paths_;
     Json links_ = Files::readJson("tables/links.json");
     std::string file_;
 };
 
-// What the sources read and write of JSON values by name, and whether anybody writes and reads it.
+// Finds fields of JSON values that are read but never written, or that are mentioned only once.
 class FieldCheck {
 public:
     void add(const std::string& file, std::string_view text) {
         for (const SourceCall& call : callsIn(text)) {
+            calledFunctions_.insert(call.function);
             for (const SourceCall::Literal& literal : call.literals) {
                 const std::string place = file + ":" + std::to_string(literal.line);
-                const bool first = literal.argument == 0,
-                           read = literal.index || (first && kReaders.contains(call.function));
-                if (!read) written_.insert(literal.text);
+                const bool isFirst = literal.argument == 0,
+                           isRead = literal.index || (isFirst && kReaders.contains(call.function));
+                if (!isRead) written_.insert(literal.text);
                 else if (literal.whole) read_.emplace(literal.text, place);
-                if (literal.whole && (literal.key || (first && kWriters.contains(call.function))))
+                if (literal.whole && (literal.key || (isFirst && kWriters.contains(call.function))))
                     set_.emplace(literal.text, place);
-                count(literal.text);
+                countWords(literal.text);
             }
         }
     }
+    // Adds a table or a layout, whose fields count as written.
     void addContent(std::string_view text) {
         add(Json::parse(text));
-        count(text);
+        countWords(text);
     }
 
     std::vector<std::string> wrong() const {
         std::vector<std::string> lines;
         for (const auto& [name, place] : read_) {
             if (!written_.contains(name) && !kFromElsewhere.contains(name))
-                lines.push_back(place + ": nobody writes \"" + name +
-                                "\". Is it misspelt? What only others send stands in " +
-                                "kFromElsewhere of tests/content_check.cpp");
+                lines.push_back(place + ": nothing writes \"" + name + "\". Is it misspelt? If only others send it, " +
+                                "add it to kFromElsewhere in tests/content_check.cpp");
         }
         for (const auto& [name, place] : set_) {
-            const auto stands = stands_.find(name);
-            if (stands != stands_.end() && stands->second == 1 && !kForOthers.contains(name))
+            const auto found = mentions_.find(name);
+            if (found != mentions_.end() && found->second == 1 && !kForOthers.contains(name))
                 lines.push_back(place + ": \"" + name +
-                                "\" stands nowhere else. Is it misspelt? What only others read " +
-                                "stands in kForOthers of tests/content_check.cpp");
+                                "\" occurs nowhere else. Is it misspelt? If only others read it, " +
+                                "add it to kForOthers in tests/content_check.cpp");
         }
         return lines;
     }
 
+    // Returns functions from the lists below that the sources don't call. They may have been renamed, and the check would no
+    // longer find their calls.
+    std::vector<std::string> unusedFunctions() const {
+        std::vector<std::string> unused;
+        for (const auto& functions : {kReaders, kWriters})
+            std::ranges::set_difference(functions, calledFunctions_, std::back_inserter(unused));
+        return unused;
+    }
+
 private:
-    inline static const std::set<std::string> kReaders{"config",   "costOf", "field",  "figures",
-                                                       "contains", "has",    "ladder", "number"};
+    // Functions whose first argument is the name of a field that they read.
+    inline static const std::set<std::string> kReaders{"config", "costOf", "field", "figures",
+                                                       "has",    "ladder", "number"};
+    // Fields that are read but not written in this project.
     inline static const std::set<std::string> kFromElsewhere{
-        // other servers, the store, a phone's own arena
+        // from other servers, the app store, or a phone's own arena
         "actid", "adtype", "biddingprice", "defaultHeadId", "entrytype", "hidePanel", "isLimited", "levelBuff",
         "materialid", "not_register", "optType", "popup_prop_name", "ptype", "serialNo", "skinid", "subactid",
-        // what layouts, tables and settings may say
+        // optional fields of layouts, tables and settings
         "above", "decryptResult", "depth", "encryptRequest", "gravity", "host", "isTest", "linegap", "loadType",
         "minimum", "serverVersion", "testUserData", "textOffsetY",
-        // who opens a screen by its name, plays a script or keeps an older record
+        // parameters of screens for play scripts, and fields of old accounts
         "allEvents", "alpha", "alphaBg", "alphaBgNum", "buy_name", "cancelText", "delaytime", "donotPlayHand",
         "feature", "forceGuide", "gold_num", "hasChest", "ids", "isPop", "killer", "noTargetTipPos", "noTargetTipScale",
         "noTargetTipStr", "offered", "pay_type", "payNum", "phase", "posters", "posx", "posy", "remove", "settleData",
         "showClose", "showFade", "showType", "started", "tipPos", "tipStr", "waitNextPop"};
+    // Functions whose first argument is the name of a field that they write.
     inline static const std::set<std::string> kWriters{"addTo", "set"};
+    // Fields that are written but not read in this project.
     inline static const std::set<std::string> kForOthers{
-        // other servers, and who counts what players do
+        // for other servers and for analytics
         "abnormalTime", "ackType", "activityId", "adTime", "appinfo", "areaType", "areaid", "basestation",
         "chargeStatus", "clkId", "firstAccess", "fromAdv", "game_time", "gourmet_coin", "invitationAccid", "isConnect",
         "isFirst", "isV2", "is_update", "itemIndex", "latency", "next_level", "priceType", "reportType", "scene_key",
         "send_type", "serverId", "showReceived", "subtype", "vipTime",
-        // phones: their adverts, pages and arena
+        // for phones: their ads, pages and arena
         "DevourConf", "Suffixs", "adType", "biddingPrice", "devMapId", "extendParams", "fh", "fw", "goods_id",
         "goods_name", "isRelease", "landscape", "logSpecial", "mapConfUrl", "openLog", "reConnect", "role_id",
         "role_name", "scenario", "server_id", "server_name", "showNavBar", "showSelfInfo", "showTransition", "strength",
         "wjSpecial_isHide",
-        // only other versions of the game
+        // for other versions of the game
         "addition_times", "autoPram", "cur_gameScore", "fileCount", "memberInfo", "myInfo", "recover_time", "skipPos",
         "stageName", "survivalNum", "ticketItemId", "withdrawRemain",
-        // read by a name that is put together, or a mark that only has to be there
+        // read by a name that is put together, or only checked for existence
         "adDishAt", "freeValueAt", "gone", "weekConfig"};
 
     void add(const Json& content) {
@@ -283,43 +315,44 @@ private:
         for (const auto& [name, value] : content.members()) written_.insert(name);
         for (const Json& value : content) add(value);
     }
-    // Word by word: "progress.revivals" names two fields.
-    void count(std::string_view text) {
+    // Counts each word by itself: "progress.revivals" names two fields.
+    void countWords(std::string_view text) {
         const auto inName = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
         for (auto from = text.begin(); from != text.end();) {
             const auto to = std::find_if_not(from, text.end(), inName);
-            if (to != from) ++stands_[std::string(from, to)];
+            if (to != from) ++mentions_[std::string(from, to)];
             from = std::find_if(to, text.end(), inName);
         }
     }
 
-    std::map<std::string, std::string> read_, set_;  // with the first place
+    std::set<std::string> calledFunctions_;
+    std::map<std::string, std::string> read_, set_;  // with the place of the first use
     std::set<std::string> written_;
-    std::map<std::string, int> stands_;  // how often each word does
+    std::map<std::string, int> mentions_;  // how often each word occurs
 };
 
 std::string joined(const std::vector<std::string>& lines) {
-    std::string all;
-    for (const std::string& line : lines) all += line + "\n";
-    return all;
+    std::string text;
+    for (const std::string& line : lines) text += line + "\n";
+    return text;
 }
 
-// Whether something large is drawn or to be touched there; light ends softly by itself.
+// Whether the node is large and visible or touchable. Light effects don't count, because their edges are soft.
 bool isBackdrop(const Node& node) {
     constexpr double kLarge = 900;
     if (node.width() < kLarge) return false;
     const auto* panel = dynamic_cast<const Panel*>(&node);
     const auto* image = dynamic_cast<const Image*>(&node);
-    if (image && std::ranges::any_of(std::array{"light", "glow", "rays"}, [&](const char* light) {
-            return image->picture().find(light) != std::string::npos;
+    if (image && std::ranges::any_of(std::array{"light", "glow", "rays"}, [&](const char* effect) {
+            return image->picture().find(effect) != std::string::npos;
         }))
         return false;
     return image || (panel && panel->fill().a > 0) || node.touchEnabled();
 }
 
-// Backdrops that go beyond the design, but end before the screen does.
+// Finds backgrounds that end between the edge of the design and the edge of a wider or higher screen.
 void findCutShort(Node& parent, const std::string& path, std::vector<std::string>& found) {
-    constexpr double kBeyond = 100;  // things that merely stick out of the design end before
+    constexpr double kBeyond = 100;  // less is only an ornament at the edge
     const Size gap = Stage::gap();
     for (const Ref<Node>& child : parent.contentNode()->children()) {
         const std::string name = path + "/" + child->name();
@@ -330,48 +363,48 @@ void findCutShort(Node& parent, const std::string& path, std::vector<std::string
             if (beyond > kBeyond && beyond < edge - 1 && isBackdrop(*child))
                 found.push_back(name + " ends " + std::to_string(int(beyond)) + " points beyond the design");
         }
-        if (name != "hall/hall/bg") findCutShort(*child, name, found);  // the hall itself makes its own fit
+        if (name != "hall/hall/bg") findCutShort(*child, name, found);  // the hall fits its background itself
     }
 }
 
-// What is there to be touched, but has no size: a button or check box whose picture was forgotten.
-std::vector<std::string> outOfReach(const Node& parent) {
+// Returns the widgets that can't be touched because they have no size, for example buttons without a picture.
+std::vector<std::string> widgetsWithoutSize(const Node& parent) {
     std::vector<std::string> names;
     for (const Ref<Node>& child : parent.children()) {
         if (child->touchEnabled() && (child->width() <= 0 || child->height() <= 0)) names.push_back(child->name());
-        for (const std::string& name : outOfReach(*child)) names.push_back(child->name() + "/" + name);
+        for (const std::string& name : widgetsWithoutSize(*child)) names.push_back(child->name() + "/" + name);
     }
     return names;
 }
-// Buttons of a whole screen that stand beside it.
-std::vector<std::string> offTheScreen(const Node& parent) {
+// Returns visible buttons whose centre is outside of the screen.
+std::vector<std::string> buttonsOffScreen(const Node& parent) {
     const Rect screen{0, 0, Stage::kDesignSize.width, Stage::kDesignSize.height};
     std::vector<std::string> names;
     for (const Ref<Node>& child : parent.children()) {
         const Vec2 middle = child->worldPoint({child->width() / 2, child->height() / 2});
         const bool button = dynamic_cast<const Button*>(child.get());
         if (button && child->visibleInTree() && !screen.contains(middle)) names.push_back(child->name());
-        for (const std::string& name : offTheScreen(*child)) names.push_back(child->name() + "/" + name);
+        for (const std::string& name : buttonsOffScreen(*child)) names.push_back(child->name() + "/" + name);
     }
     return names;
 }
 }  // namespace
 
-TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
-    std::vector<std::string> all = Layouts::all();
-    EXPECT_GT(all.size(), 10u);
-    for (const std::string& name : all) {
+TEST_F(Content, AllLayoutsLoadWithoutWarnings) {
+    std::vector<std::string> names = Layouts::all();
+    EXPECT_GT(names.size(), 10u);
+    for (const std::string& name : names) {
         Ref<Node> layout = Layouts::load(name);
         ASSERT_TRUE(layout) << name;
-        EXPECT_EQ(joined(outOfReach(*layout)), "") << name;
-        const bool screen = layout->size() == Stage::kDesignSize;
-        EXPECT_EQ(screen ? joined(offTheScreen(*layout)) : "", "") << name;
+        EXPECT_EQ(joined(widgetsWithoutSize(*layout)), "") << name;
+        const bool isFullScreen = layout->size() == Stage::kDesignSize;
+        EXPECT_EQ(isFullScreen ? joined(buttonsOffScreen(*layout)) : "", "") << name;
     }
     Atlas::waitUntilDrawn();
-    EXPECT_EQ(told, "");
+    EXPECT_EQ(warnings, "");
 }
 
-TEST(ContentOnOtherShapes, FillsTheScreen) {
+TEST(ContentOnOtherShapes, BackgroundsFillTheScreen) {
     for (auto [width, height] : {std::pair{2520, 1080}, std::pair{1080, 1080}}) {
         Engine engine{{.width = width, .height = height, .headless = true, .silent = true}};
         std::vector<std::string> found;
@@ -383,7 +416,7 @@ TEST(ContentOnOtherShapes, FillsTheScreen) {
     }
 }
 
-TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
+TEST_F(Content, AllPicturesAndAnimationsLoad) {
     for (const std::string& name : Pictures::all()) EXPECT_TRUE(Pictures::find(name)) << name;
     for (const auto& entry : fs::recursive_directory_iterator("res/animations")) {
         if (!entry.is_regular_file()) continue;
@@ -393,138 +426,144 @@ TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
     const Json items = Files::readJson("tables/items.json");
     for (const auto& [id, item] : items.members())
         EXPECT_TRUE(!item.has("icon") || Pictures::find(item["icon"].text())) << id;
-    Atlas::waitUntilDrawn();  // what cannot be drawn is told then
-    EXPECT_EQ(told, "");
+    Atlas::waitUntilDrawn();  // pictures are drawn in the background, and report their faults then
+    EXPECT_EQ(warnings, "");
 }
 
-TEST_F(Content, EveryEmojiOfTheGameIsDrawnInItsOwnHand) {
+TEST_F(Content, AllEmojiHaveDrawings) {
     std::set<std::string> missing;
     for (const auto& [file, text] : filesIn({"res", "server", "src", "shell"}, {".json", ".xml", ".cpp", ".h"})) {
         for (size_t at = 0; at < text.size();) {
-            const Grapheme sign = nextGrapheme(text, at);
-            if (sign.emoji && !Fonts::ownEmoji(sign.text, 1).draw)
-                missing.insert(file + " shows " + std::string(sign.text));
+            const Grapheme grapheme = nextGrapheme(text, at);
+            if (grapheme.emoji && !Fonts::ownEmoji(grapheme.text, 1).draw)
+                missing.insert(file + " shows " + std::string(grapheme.text));
         }
     }
     EXPECT_THAT(missing, testing::IsEmpty()) << "res/pictures/signs.svg draws them";
 }
 
-TEST_F(Content, EverythingThatTheCodeAsksForExists) {
+TEST_F(Content, AllNamesInTheCodeExist) {
     NameCheck check;
     for (const auto& [file, text] : filesIn({"src"})) check.add(file, text);
     check.run();
     EXPECT_EQ(joined(check.wrong), "");
+    EXPECT_EQ(joined(check.unusedFunctions()), "");
 }
 
-// A misspelt one reads as nothing, and mostly nobody notices.
+// A misspelt field reads as nothing, so the mistake is easily overlooked.
 TEST(ContentOfTheSources, ReadsAndWritesTheSameFields) {
     FieldCheck check;
     for (const auto& [file, text] : filesIn({"src", "server", "match", "native", "shell", "engine"}))
         check.add(file, text);
     for (const auto& [file, text] : filesIn({"res", "server"}, {".json", ".xml"})) check.addContent(text);
     EXPECT_EQ(joined(check.wrong()), "");
+    EXPECT_EQ(joined(check.unusedFunctions()), "");
 }
 
-// As docs/architecture.md says; src/Game and src/main put the game into its house.
-TEST(ContentOfTheSources, LeansOneWay) {
-    struct Arrow {
-        const char *from, *to, *rule;  // by the starts of paths
+// Checks the table of folders and the layers in docs/architecture.md. src/Game.cpp and src/main.cpp may include all
+// folders.
+TEST(ContentOfTheSources, IncludesFollowTheLayers) {
+    struct Rule {
+        const char *from, *to;  // regular expressions for the beginnings of paths
+        const char* text;
     };
-    const Arrow arrows[] = {
-        {"engine/", "engine/", "engine leans on libraries only"},
-        {"match/", "match/|engine/(base/Geometry|io/Json).h", "match leans on Geometry.h and Json alone"},
-        {"native/", "(native|engine|match)/", "native leans on engine and match"},
-        {"shell/", "(shell|engine)/", "shell leans on engine"},
+    const Rule rules[] = {
+        {"engine/", "engine/", "engine may include only libraries"},
+        {"match/", "match/|engine/(base/Geometry|io/Json).h",
+         "match may include only Geometry.h and Json.h of the engine"},
+        {"native/", "(native|engine|match)/", "native may include only engine and match"},
+        {"shell/", "(shell|engine)/", "shell may include only engine"},
         {"server/", "(server|match)/|native/Messages.h|engine/(base/(FileOwner|Whole)|io/(Json|PictureHeader|Undo)).h",
-         "server leans on match, on the numbers of messages, and on what reads and writes records"},
-        {"driver/", "(driver|engine|native|shell|server)/", "driver knows no game"},
+         "server may include only match, native/Messages.h, and the engine's headers for JSON records"},
+        {"driver/", "(driver|engine|native|shell|server)/", "driver may not include src"},
         {"src/(?!Game|main)", "(src|engine)/|native/(NativeLayer|Messages).h|shell/PhoneShell.h",
-         "src leans on engine, NativeLayer.h, Messages.h and PhoneShell.h"},
-        {"src/base/", "(?!src/(player|parts|features|screens)/)", "base is the lowest floor"},
-        {"src/player/", "(?!src/(parts|features|screens)/)", "player leans on base alone"},
-        {"src/parts/", "(?!src/(features|screens)/)", "parts are below features and screens"},
-        {"src/features/", "(?!src/screens/)", "screens are opened by name (windows/Panels.h)"}};
-    const auto begins = [](const std::string& path, const std::regex& as) {
-        return std::regex_search(path, as, std::regex_constants::match_continuous);
+         "src may include only engine, NativeLayer.h, Messages.h and PhoneShell.h"},
+        {"src/base/", "(?!src/(player|parts|features|screens)/)", "base is the lowest layer"},
+        {"src/player/", "(?!src/(parts|features|screens)/)", "player may include only base"},
+        {"src/parts/", "(?!src/(features|screens)/)", "parts may not include features or screens"},
+        {"src/features/", "(?!src/screens/)", "features open screens by name (windows/Panels.h)"}};
+    const auto startsWith = [](const std::string& path, const std::regex& pattern) {
+        return std::regex_search(path, pattern, std::regex_constants::match_continuous);
     };
     std::vector<std::string> wrong;
     const std::string include = "#include \"";
     const auto sources = filesIn({"engine", "match", "native", "shell", "server", "driver", "src"});
-    for (const Arrow& arrow : arrows) {
-        const std::regex from(arrow.from), to(arrow.to);
+    for (const Rule& rule : rules) {
+        const std::regex from(rule.from), to(rule.to);
         for (const auto& [file, text] : sources) {
-            std::istringstream lines(begins(file, from) ? text : "");
+            std::istringstream lines(startsWith(file, from) ? text : "");
             std::string line;
             for (int number = 1; std::getline(lines, line); ++number) {
                 if (line.starts_with(include) && line.find('/') != line.npos &&
-                    !begins(line.substr(include.size()), to))
-                    wrong.push_back(file + ":" + std::to_string(number) + ": " + line + ", but " + arrow.rule);
+                    !startsWith(line.substr(include.size()), to))
+                    wrong.push_back(file + ":" + std::to_string(number) + ": " + line + ", but " + rule.text);
             }
         }
     }
     EXPECT_EQ(joined(wrong), "");
 }
 
-// Files that lean on each other, directly or over others. A header and its .cpp are one.
-class Circles {
+// Finds files that include each other, directly or through others. A header and its .cpp file count as one.
+class IncludeCycles {
 public:
     using Files = std::set<std::string>;
-    explicit Circles(const std::map<std::string, std::string>& sources) {
+    explicit IncludeCycles(const std::map<std::string, std::string>& sources) {
         const std::regex include("#include \"([^\"]+)\\.h\"");
         for (const auto& [file, text] : sources) {
-            Files& all = leansOn_[file.substr(0, file.rfind('.'))];
-            for (std::sregex_iterator one(text.begin(), text.end(), include), end; one != end; ++one)
-                all.insert((*one)[1]);
+            Files& includes = includes_[file.substr(0, file.rfind('.'))];
+            for (std::sregex_iterator match(text.begin(), text.end(), include), end; match != end; ++match)
+                includes.insert((*match)[1]);
         }
-        for (const auto& [file, _] : leansOn_) visit(file);
+        for (const auto& [file, _] : includes_) visit(file);
     }
     std::vector<Files> found;
 
 private:
     static constexpr size_t kDone = -1;
-    // Gives the first of the files on the way here that this one leads back to.
+    // Returns the position in `path_` of the first file that this one leads back to, or kDone if there is none.
     size_t visit(const std::string& file) {
-        if (!leansOn_.contains(file)) return kDone;
-        if (const auto [known, isNew] = place_.emplace(file, way_.size()); !isNew) return known->second;
-        const size_t place = way_.size();
-        size_t first = place;
-        way_.push_back(file);
-        for (const std::string& next : leansOn_[file]) first = std::min(first, visit(next));
-        if (first < place) return first;
-        found.emplace_back(way_.begin() + place, way_.end());
-        for (const std::string& done : found.back()) place_[done] = kDone;
-        way_.resize(place);
+        if (!includes_.contains(file)) return kDone;
+        if (const auto [known, isNew] = position_.emplace(file, path_.size()); !isNew) return known->second;
+        const size_t position = path_.size();
+        size_t first = position;
+        path_.push_back(file);
+        for (const std::string& next : includes_[file]) first = std::min(first, visit(next));
+        if (first < position) return first;
+        found.emplace_back(path_.begin() + position, path_.end());
+        for (const std::string& done : found.back()) position_[done] = kDone;
+        path_.resize(position);
         return kDone;
     }
-    std::map<std::string, Files> leansOn_;
-    std::map<std::string, size_t> place_;
-    std::vector<std::string> way_;
+    std::map<std::string, Files> includes_;
+    std::map<std::string, size_t> position_;
+    std::vector<std::string> path_;
 };
 
-// Of two that include each other, one is the other's part.
-TEST(ContentOfTheSources, LeansOnItselfInNoCircle) {
-    const std::set<std::string> areOneThing[] = {
+// These files belong together, so they may include each other.
+TEST(ContentOfTheSources, HasNoIncludeCycles) {
+    const std::set<std::string> allowedCycles[] = {
         {"Action", "Events", "Loop", "Node", "NodeRuntime", "Sound", "Stage", "Touch", "TouchPart"},
         {"Challenge", "Challenges", "Field"},
-        {"Bag", "IdempotentRequest", "Machine", "MainAssistCountdowns",
-         "VipInfo"},  // what is asked for, and what it books
+        {"Bag", "IdempotentRequest", "Machine", "MainAssistCountdowns", "VipInfo"},
         {"BaseGame", "DialogPanel", "KeyNavigation"},
         {"Entrances", "FamilyEvent", "HallPanel", "Locks", "Modes", "PopQueue", "Refresh", "ReviveCards", "HallSnake"},
         {"PigBoxes", "PigData", "PigPanel", "PigTable", "PigTool"}};
     std::vector<std::string> wrong;
-    for (const Circles::Files& circle :
-         Circles(filesIn({"engine", "match", "native", "shell", "server", "driver", "src"})).found) {
+    for (const IncludeCycles::Files& cycle :
+         IncludeCycles(filesIn({"engine", "match", "native", "shell", "server", "driver", "src"})).found) {
         std::set<std::string> names;
-        for (const std::string& file : circle) names.insert(file.substr(file.rfind('/') + 1));
-        const auto isWithin = [&](const std::set<std::string>& thing) { return std::ranges::includes(thing, names); };
-        if (circle.size() > 2 && std::ranges::none_of(areOneThing, isWithin))
-            wrong.push_back("These lean on each other: " + joined({circle.begin(), circle.end()}));
+        for (const std::string& file : cycle) names.insert(file.substr(file.rfind('/') + 1));
+        const auto isWithin = [&](const std::set<std::string>& allowedCycle) {
+            return std::ranges::includes(allowedCycle, names);
+        };
+        if (cycle.size() > 2 && std::ranges::none_of(allowedCycles, isWithin))
+            wrong.push_back("These files include each other: " + joined({cycle.begin(), cycle.end()}));
     }
     EXPECT_EQ(joined(wrong), "");
 }
 
-// Else a missing amount shows only once somebody comes to where it is asked for.
-TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
+// Otherwise, a missing amount is noticed only when a player gets to the place where it is needed.
+TEST(ContentOfTheEconomy, HasAllAmountsThatTheServerReads) {
     for (const auto& [file, text] : filesIn({"server"})) {
         for (const SourceCall& call : callsIn(text)) {
             const SourceCall::Literal* path = call.function.starts_with("Economy::") ? call.literal(0) : nullptr;
@@ -534,29 +573,29 @@ TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
     }
 }
 
-// What the game shows without asking the server.
-TEST(ContentOfTheEconomy, IsWhatTheGameShows) {
+// Some prices and chances are also written in the game, which shows them without asking the server.
+TEST(ContentOfTheEconomy, MatchesWhatTheGameShows) {
     std::vector<std::string> wrong;
-    auto compare = [&](const std::string& path, int64_t taken, const std::string& place, const std::string& shown) {
-        if (std::to_string(taken) != shown)
-            wrong.push_back("server/economy.json has " + std::to_string(taken) + " for " + path + ", but " + place +
+    auto compare = [&](const std::string& path, int64_t amount, const std::string& place, const std::string& shown) {
+        if (std::to_string(amount) != shown)
+            wrong.push_back("server/economy.json has " + std::to_string(amount) + " for " + path + ", but " + place +
                             " has " + shown);
     };
     const struct {
         const char *path, *file, *number;
-        bool mustStand = true;  // what is only told to players may be put in other words
+        bool isRequired = true;  // false for texts, which may be reworded
     } kShown[] = {
         {"pass.level", "src/screens/passPort/TXZBuyLevel.cpp", "kPrice = (\\d+)"},
         {"divination.coins", "src/screens/luckHouse/LuckHousePanel.cpp", "kCostCoin = (\\d+)"},
         {"divination.coins", "res/layouts/luckyHouse/luckyHouse.xml", "Image_cost[^>]*>[^<\\d]*(\\d+)", false},
         {"divination.coins", "res/layouts/luckyHouse/lhHelp.xml", "(\\d+)个占卜币", false}};
-    for (const auto& [path, file, number, mustStand] : kShown) {
+    for (const auto& [path, file, number, isRequired] : kShown) {
         const std::string text = Files::read(fs::absolute(file).string()).value_or("");
         std::smatch found;
-        const bool stands = std::regex_search(text, found, std::regex(number));
-        const auto line = 1 + std::count(text.begin(), stands ? found[0].first : text.begin(), '\n');
-        if (stands) compare(path, Economy::amount(path), file + (":" + std::to_string(line)), found[1]);
-        else if (mustStand) wrong.push_back(file + std::string(" has no ") + number + " any more");
+        const bool isFound = std::regex_search(text, found, std::regex(number));
+        const auto line = 1 + std::count(text.begin(), isFound ? found[0].first : text.begin(), '\n');
+        if (isFound) compare(path, Economy::amount(path), file + (":" + std::to_string(line)), found[1]);
+        else if (isRequired) wrong.push_back(file + std::string(" has no ") + number);
     }
     for (const auto& [id, row] : table("skinRecasting").members())
         compare("recast.cost", Economy::ofQuality("recast.cost", int(row["type"].integer())),
@@ -568,40 +607,42 @@ TEST(ContentOfTheEconomy, IsWhatTheGameShows) {
     EXPECT_EQ(joined(wrong), "");
 }
 
-// Or its pieces, or its first form. What the blind boxes hold changes with the season, and has a test of its own.
-TEST(ContentOfTheEconomy, HasEachSkinWhereItsWayLeads) {
-    enum Way { blindBox = 0, seasonPass = 3, turntable = 6, adFreeVip = 8, events = 17 };
+// Each skin, its pieces or its first form must be offered where the game says that players can get it. Blind boxes and
+// events change with the season, so they are not checked here.
+TEST(ContentOfTheEconomy, OffersEachSkinWhereTheGameSaysSo) {
+    enum Source { blindBox = 0, seasonPass = 3, turntable = 6, adFreeVip = 8, events = 17 };
     const Json &economy = table("economy"), &items = table("items"), skins = Files::readJson("tables/skinClient.json");
     const std::map<int64_t, std::string> goods{{seasonPass, economy.at("pass.shop").dump()},
                                                {turntable, economy.at("themedWheel.prizes").dump()},
                                                {adFreeVip, items[economy.at("offers.month.chest").text()].dump()}};
     for (const auto& [id, skin] : skins.members()) {
-        const int64_t way = skin["getWay"].integer();
-        if (way == blindBox || way == events) continue;
-        const std::string first = items[id]["nitheme"].text(id), pieces = std::to_string(1000 + std::stoi(first));
-        const auto there = goods.find(way);
-        EXPECT_TRUE(there != goods.end() &&
-                    std::regex_search(there->second, std::regex("\\b(" + first + "|" + pieces + "),")))
-            << skin["name"].text() << " isn't where way " << way << " leads";
+        const int64_t source = skin["getWay"].integer();
+        if (source == blindBox || source == events) continue;
+        const std::string firstForm = items[id]["nitheme"].text(id),
+                          pieces = std::to_string(1000 + std::stoi(firstForm));
+        const auto offer = goods.find(source);
+        EXPECT_TRUE(offer != goods.end() &&
+                    std::regex_search(offer->second, std::regex("\\b(" + firstForm + "|" + pieces + "),")))
+            << skin["name"].text() << " is not offered where its getWay " << source << " says";
     }
 }
 
-TEST_F(Content, EveryLinkIsAnsweredByTheServer) {
+TEST_F(Content, ServerAnswersAllLinks) {
     Ground ground;
     LocalServer server(ground.options());
     const Json table = Files::readJson("tables/links.json");
     for (const auto& [name, row] : table["links"].members())
-        if (!row.has("method") && name != "get_share_info") link(server, name);  // which nothing asks for
+        if (!row.has("method") && name != "get_share_info") link(server, name);  // the game doesn't use it
     EXPECT_EQ(joined(server.unhandledRequests()), "");
 }
 
-TEST_F(Content, NoNameIsTakenTwice) {
+TEST_F(Content, NamesAreUnique) {
     for (std::vector<std::string> names : {Panels::names(), MainAssist::Service::names()}) {
         std::ranges::sort(names);
-        const auto twice = std::ranges::adjacent_find(names);
-        EXPECT_EQ(twice == names.end() ? "" : *twice, "");
+        const auto duplicate = std::ranges::adjacent_find(names);
+        EXPECT_EQ(duplicate == names.end() ? "" : *duplicate, "");
     }
-    for (const auto& entry : fs::directory_iterator("res/tables")) {  // of two rows with one number, one would be lost
+    for (const auto& entry : fs::directory_iterator("res/tables")) {  // if two rows have the same number, one is lost
         std::istringstream lines(Files::read(fs::absolute(entry.path()).string()).value_or(""));
         std::set<std::string> rows;
         for (std::string line; std::getline(lines, line);) {
@@ -611,23 +652,24 @@ TEST_F(Content, NoNameIsTakenTwice) {
         }
     }
 
-    const pid_t child = fork();  // what is registered stays for good
+    const pid_t child = fork();  // in a process of its own, because registrations can't be undone
     if (child == 0) {
-        auto atStart = [] {
+        auto warningsAtStart = [] {
             std::string lines;
             LocalServer server({.log = [&](const std::string& line) { lines += line + "\n"; }});
             return lines;
         };
-        EXPECT_EQ(atStart(), "");
+        EXPECT_EQ(warningsAtStart(), "");
         for (int i = 0; i < 2; ++i) UserInfoPart("twins", [](Call&) { return Json(1); });
-        EXPECT_EQ(atStart(), "two features are called userInfo.twins\n");
+        EXPECT_EQ(warningsAtStart(), "two features are called userInfo.twins\n");
         for (int i = 0; i < 2; ++i) BusinessPart("twins", [](Call&, const Json&) { return Json(1); });
-        EXPECT_EQ(atStart(), "two features are called business.twins\ntwo features are called userInfo.twins\n");
+        EXPECT_EQ(warningsAtStart(),
+                  "two features are called business.twins\ntwo features are called userInfo.twins\n");
         static const Feature grocer("grocer", [](Handlers&) {
             sell({.id = 1});
             listGoods(5, [](Call&) { return Json(); });
         });
-        EXPECT_EQ(atStart(),
+        EXPECT_EQ(warningsAtStart(),
                   "two features sell the list 5; the first stays\ntwo features sell the product 1; the first stays\n"
                   "two features are called business.twins\ntwo features are called userInfo.twins\n");
         _exit(HasFailure());
@@ -637,7 +679,7 @@ TEST_F(Content, NoNameIsTakenTwice) {
     EXPECT_EQ(status, 0);
 }
 
-TEST_F(Content, TheCheckSeesWhatIsMissing) {
+TEST_F(Content, ChecksFindMistakes) {
     NameCheck check;
     check.add("a.cpp", R"source(// load("not/this.csb")
 void A::onEnter() {

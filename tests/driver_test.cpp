@@ -15,16 +15,16 @@ using testing::HasSubstr;
 namespace {
 class ShopPanel : public Node {};
 
-// A shop with a row of buttons, some of which cannot be tapped.
+// A scene with several buttons, some of which can't be tapped.
 class DriverTest : public testing::Test {
 protected:
     DriverTest() {
         auto scene = make<Node>();
         scene->setAnchor({0, 0});
         scene->setSize(Stage::size());
-        Node* old = scene->add<Node>();
-        old->setVisible(false);
-        button(old, "btn_buy", {100, 100});
+        Node* hiddenPanel = scene->add<Node>();
+        hiddenPanel->setVisible(false);
+        button(hiddenPanel, "btn_buy", {100, 100});
         shop = scene->add<ShopPanel>();
         shop->setAnchor({0, 0});
         shop->setSize(Stage::size());
@@ -42,23 +42,23 @@ protected:
         Stage::run(scene);
         driver.wait(0.1);
     }
-    Node* button(Node* parent, const std::string& name, Vec2 at) {
-        auto* made = parent->add<Panel>(Size{100, 60});
-        made->setName(name);
-        made->setPosition(at);
-        made->onClick([this, made] { tapped.push_back(made->position()); });
-        return made;
+    Node* button(Node* parent, const std::string& name, Vec2 position) {
+        auto* button = parent->add<Panel>(Size{100, 60});
+        button->setName(name);
+        button->setPosition(position);
+        button->onClick([this, button] { tapped.push_back(button->position()); });
+        return button;
     }
     std::string play(const std::string& line) { return driver.play(line, out); }
 
-    App house{{.engine = {.headless = true}}};
-    Driver driver{house};
+    App app{{.engine = {.headless = true}}};
+    Driver driver{app};
     Node* shop = nullptr;
     std::vector<Vec2> tapped;
     std::ostringstream out;
 };
 
-TEST_F(DriverTest, ANameMeansWhatCanBeSeen) {
+TEST_F(DriverTest, NamesPreferVisibleNodes) {
     EXPECT_TRUE(driver.tap("btn_buy"));
     EXPECT_TRUE(driver.tap("btn_buy#2"));
     EXPECT_TRUE(driver.tap("ShopPanel/btn_buy"));
@@ -72,7 +72,7 @@ TEST_F(DriverTest, ANameMeansWhatCanBeSeen) {
     EXPECT_FALSE(driver.tap("cover/btn_buy"));
 }
 
-TEST_F(DriverTest, ATapThatCannotWorkSaysWhy) {
+TEST_F(DriverTest, FailedTapsGiveTheReason) {
     struct Case {
         const char *name, *why;
     };
@@ -81,14 +81,14 @@ TEST_F(DriverTest, ATapThatCannotWorkSaysWhy) {
                              {"btn_far", "outside the screen"},
                              {"btn_under", "'ShopPanel/cover' covers it"},
                              {"btn_buj", "similar: btn_buy"},
-                             {"title", "it takes no touches"}}) {
+                             {"title", "it accepts no touches"}}) {
         EXPECT_FALSE(driver.tap(name)) << name;
         EXPECT_THAT(driver.why(), HasSubstr(why)) << name;
     }
     EXPECT_TRUE(tapped.empty());
 }
 
-TEST_F(DriverTest, TheTreeTellsWhatToTap) {
+TEST_F(DriverTest, TreeShowsWhatCanBeTapped) {
     std::istringstream tree(driver.tree("ShopPanel"));
     std::map<std::string, std::string> lines;
     for (std::string line, name; std::getline(tree, line); lines.emplace(name, line)) std::istringstream(line) >> name;
@@ -98,7 +98,7 @@ TEST_F(DriverTest, TheTreeTellsWhatToTap) {
     EXPECT_THAT(lines["title"], HasSubstr("\"购买等级\""));
 }
 
-TEST_F(DriverTest, AScriptStopsAtItsFirstFailureAndNamesIt) {
+TEST_F(DriverTest, ScriptsStopAtTheFirstFailedLine) {
     std::istringstream script(
         "# buys\n"
         "tap btn_buy\n"
@@ -110,26 +110,26 @@ TEST_F(DriverTest, AScriptStopsAtItsFirstFailureAndNamesIt) {
     EXPECT_EQ(tapped.size(), 1u);
 }
 
-TEST_F(DriverTest, AHiddenTextCountsAsNotWritten) {
+TEST_F(DriverTest, IgnoresHiddenTexts) {
     shop->find("title")->setVisible(false);
-    EXPECT_THAT(play("expect text title 购买等级"), HasSubstr("'title' is there, but hidden"));
+    EXPECT_THAT(play("expect text title 购买等级"), HasSubstr("'title' is hidden"));
 }
 
-TEST_F(DriverTest, WhatWasReadIsToldAlsoWhenItHasGone) {
+TEST_F(DriverTest, ReportsTheLastTextOfARemovedNode) {
     Node* title = shop->find("title");
     shop->after(1, [title] { title->remove(); });
-    EXPECT_EQ(play("expect text title 背包"), "expected \"背包\", seen \"购买等级\", which has gone by now");
+    EXPECT_EQ(play("expect text title 背包"), "expected \"背包\", seen \"购买等级\", which has disappeared");
 }
 
-TEST_F(DriverTest, ALineWaitsForWhatIsAboutToCome) {
-    Node* late = shop->find("btn_gone");
-    shop->after(1, [late] { late->setVisible(true); });
+TEST_F(DriverTest, LinesWaitForNodesToAppear) {
+    Node* button = shop->find("btn_gone");
+    shop->after(1, [button] { button->setVisible(true); });
     EXPECT_EQ(play("tap btn_gone"), "");
     EXPECT_EQ(tapped.size(), 1u);
     EXPECT_THAT(play("wait for btn_never 1"), HasSubstr("there is no 'btn_never'"));
 }
 
-TEST_F(DriverTest, BadLinesAreAnswered) {
+TEST_F(DriverTest, RejectsMalformedLines) {
     for (const char* line : {"jump",
                              "tap",
                              "drag btn_buy 1",
@@ -157,9 +157,9 @@ TEST_F(DriverTest, BadLinesAreAnswered) {
         EXPECT_EQ(play(line), "") << line;
 }
 
-TEST_F(DriverTest, TheMonkeyFindsWhatThrowsAndItsLinesShowItAgain) {
+TEST_F(DriverTest, MonkeyFindsExceptionsAndItsLinesRepeatThem) {
     std::string lines;
-    Monkey monkey(house, 7);
+    Monkey monkey(app, 7);
     monkey.beforeLine = [&](const std::string& line) { lines += line + "\n"; };
     EXPECT_EQ(monkey.play(60), "");
     EXPECT_FALSE(tapped.empty());
@@ -168,14 +168,14 @@ TEST_F(DriverTest, TheMonkeyFindsWhatThrowsAndItsLinesShowItAgain) {
     lines.clear();
     EXPECT_THAT(monkey.play(600), HasSubstr("threw an exception"));
     int before = failures();
-    std::istringstream again(lines);
-    driver.playAll(again, "again", out);
+    std::istringstream recordedLines(lines);
+    driver.playAll(recordedLines, "again", out);
     EXPECT_GT(failures(), before);
 }
 
-TEST_F(DriverTest, TheMonkeyAsksTheGamesOwnCheck) {
-    Monkey monkey(house, 1);
-    house.game.check = [&] { return tapped.size() > 3 ? "the sums differ" : ""; };
+TEST_F(DriverTest, MonkeyUsesTheGamesCheck) {
+    Monkey monkey(app, 1);
+    app.game.check = [&] { return tapped.size() > 3 ? "the sums differ" : ""; };
     EXPECT_EQ(monkey.play(3600), "the sums differ");
 }
 }  // namespace

@@ -1,4 +1,4 @@
-// Gifts on the profile: out of the bag or paid, one after the other, and when something is missing.
+// Tests gifts on the profile: from the bag or paid, several in a row, and without enough money.
 #include <gmock/gmock.h>
 
 #include "engine/widgets/Widgets.h"
@@ -12,8 +12,8 @@
 #include "tests/visitor.h"
 
 namespace {
-constexpr int kLike = 40000, kSweet = 40001, kIce = 40003, kCake = 40004,
-              kOfTitles = 40101;  // 500 gold each, 10 diamonds, 60 diamonds
+constexpr int kLike = 40000, kLollipop = 40001, kIceCream = 40003, kCake = 40004,
+              kTitleBox = 40101;  // prices: 500 gold, 500 gold, 10 diamonds, 60 diamonds, not for sale
 constexpr int kTooFast = -1011;
 
 struct Gifts : LoggedIn {
@@ -22,13 +22,13 @@ struct Gifts : LoggedIn {
         AM::openUserInfoPanel(accid);
         driver.wait(1);
     }
-    // As the picker tells it.
+    // Sends a gift as the gift picker does.
     void send(int id, int num, int costType = 2, int price = 500) {
         Events::dispatch(
             TM::UPDATE_SEND_GIFT,
             Json{{"id", id}, {"num", num}, {"costType", costType}, {"pram", price}, {"from", 1}, {"accid", other}});
     }
-    // At the server, and the game must show the same.
+    // Checks the money on the server and in the game.
     void expectMoney(int64_t gold, int64_t diamonds) {
         EXPECT_EQ(account()["wallet"]["gold"], gold);
         EXPECT_EQ(account()["wallet"]["diamonds"], diamonds);
@@ -54,111 +54,111 @@ struct Gifts : LoggedIn {
     }
 };
 
-TEST_F(Gifts, WhoIsShortReadsSoOnceAndGivesNothing) {
+TEST_F(Gifts, OpensAShopIfTheMoneyIsShort) {
     openProfile(other);
     setMoney(499, 29);
-    const int roses = inBag(kSweet), charm = charmOf(other);
+    const int lollipops = inBag(kLollipop), charm = charmOf(other);
     sent();
     send(kLike, 1);
     send(kLike, 1);
-    send(kSweet, roses + 1);
-    send(kIce, 3, 1, 10);
+    send(kLollipop, lollipops + 1);
+    send(kIceCream, 3, 1, 10);
     driver.wait(3);
     EXPECT_EQ(sent()["link sendGift"], 0);
     EXPECT_FALSE(driver.shown("SendGiftPanel"));
     expectMoney(499, 29);
-    EXPECT_TRUE(driver.shown("ActCenterPanel"));  // where there is gold
+    EXPECT_TRUE(driver.shown("ActCenterPanel"));  // a way to get gold
     EXPECT_FALSE(driver.shown("BuyDiamondPanel"));
     EXPECT_EQ(charmOf(other), charm);
-    send(kIce, 3, 1, 10);
+    send(kIceCream, 3, 1, 10);
     driver.wait(1.5);
     EXPECT_TRUE(driver.shown("BuyDiamondPanel"));
     for (const char* shop : {"BuyDiamondPanel", "ActCenterPanel"}) driver.node(shop)->remove();
 
-    // A gift that is never sold comes out of the bag or not at all.
-    send(kOfTitles, 1, 3, 0);
+    // A gift that is not for sale can only come from the bag.
+    send(kTitleBox, 1, 3, 0);
     driver.wait(1);
     EXPECT_EQ(sent()["link sendGift"], 0);
-    change([](Json& account) { account.ensure("bag").set(std::to_string(kOfTitles), 1); });
+    change([](Json& account) { account.ensure("bag").set(std::to_string(kTitleBox), 1); });
     AM::getBagGiftList();
     driver.wait(0.5);
-    send(kOfTitles, 1, 3, 0);
+    send(kTitleBox, 1, 3, 0);
     driver.wait(1);
-    EXPECT_EQ(inBag(kOfTitles), 0);
+    EXPECT_EQ(inBag(kTitleBox), 0);
     expectMoney(499, 29);
-    // One more coin is enough, and those in the bag cost nothing.
+    // With one more gold, the player can buy the last lollipop. Those in the bag cost nothing.
     setMoney(500, 29);
-    send(kSweet, roses + 1);
+    send(kLollipop, lollipops + 1);
     driver.wait(1);
     expectMoney(0, 29);
-    EXPECT_EQ(inBag(kSweet), 0);
+    EXPECT_EQ(inBag(kLollipop), 0);
 }
 
-TEST_F(Gifts, TooFastCostsNothingAndKeepsTheCombo) {
+TEST_F(Gifts, KeepsTheComboAfterSendingTooFast) {
     openProfile(other);
     setMoney(5000, 0);
     send(kLike, 1);
-    send(kLike, 1);  // in the same moment
+    send(kLike, 1);  // too fast
     driver.wait(0.5);
     expectMoney(4500, 0);
     EXPECT_EQ(driver.text("Text_lianji"), "×1");
     driver.wait(2);
     house.script("sendGift", {.body = {{"code", kTooFast}, {"message", "太快"}}});
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
-    driver.wait(2);  // the three seconds have begun anew
+    driver.wait(2);  // the combo's three seconds have started again
     house.clearScripts();
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(0.5);
     expectMoney(4000, 0);
     EXPECT_EQ(driver.text("Text_lianji"), "×2");
     driver.wait(6);
-    EXPECT_TRUE(driver.shown("SendGiftPanel"));  // what next?
+    EXPECT_TRUE(driver.shown("SendGiftPanel"));  // opens after the combo
 }
 
-TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
+TEST_F(Gifts, SendsExpiringGiftsFirst) {
     change([](Json& account) {
         const int64_t now = Clock::millis() / 1000;
-        account.set("timedItems", Json::list({{{"id", kSweet}, {"num", 2}, {"limit", now + 40}},
-                                              {{"id", kIce}, {"num", 4}, {"limit", now + 6}}}));
-        account.ensure("bag").set(std::to_string(kSweet), 5);
+        account.set("timedItems", Json::list({{{"id", kLollipop}, {"num", 2}, {"limit", now + 40}},
+                                              {{"id", kIceCream}, {"num", 4}, {"limit", now + 6}}}));
+        account.ensure("bag").set(std::to_string(kLollipop), 5);
     });
     AM::getBagGiftList();
     openProfile(other);
-    EXPECT_EQ(inBag(kSweet), 7);
-    EXPECT_EQ(inBag(kIce), 4);
+    EXPECT_EQ(inBag(kLollipop), 7);
+    EXPECT_EQ(inBag(kIceCream), 4);
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(0.5);
     ASSERT_TRUE(driver.tap("SendGiftPanel/tab_2")) << driver.why();
     driver.wait(6);
-    EXPECT_EQ(inBag(kIce), 0);  // gone while one looks
+    EXPECT_EQ(inBag(kIceCream), 0);  // expired while the picker is open
     EXPECT_EQ(driver.text("SendGiftPanel").find("冰淇淋"), std::string::npos);
     ASSERT_TRUE(driver.tap("SendGiftPanel/btn_close")) << driver.why();
     const double gold = PD::user.coin;
-    send(kSweet, 3);
+    send(kLollipop, 3);
     driver.wait(1);
-    EXPECT_EQ(inBag(kSweet), 4);
-    EXPECT_EQ(account()["bag"][std::to_string(kSweet)], 4);
+    EXPECT_EQ(inBag(kLollipop), 4);
+    EXPECT_EQ(account()["bag"][std::to_string(kLollipop)], 4);
     EXPECT_EQ(PD::user.coin, gold);
     EXPECT_EQ(account()["timedItems"][0]["num"], 0);
     driver.wait(60);
     AM::getBagGiftList();
     driver.wait(1);
-    EXPECT_EQ(inBag(kSweet), 4);
+    EXPECT_EQ(inBag(kLollipop), 4);
 }
 
-TEST_F(Gifts, WhatComesWithAGiftLiesInTheBag) {
+TEST_F(Gifts, PutsExtraItemsIntoTheBag) {
     openProfile(other);
-    const int roses = inBag(kSweet);
-    ASSERT_EQ(inBag(kIce), 0);
-    const Json extra = Json::list({{{"id", kSweet}, {"num", 2}}, {{"id", kIce}, {"num", 3}}});
+    const int lollipops = inBag(kLollipop);
+    ASSERT_EQ(inBag(kIceCream), 0);
+    const Json extra = Json::list({{{"id", kLollipop}, {"num", 2}}, {{"id", kIceCream}, {"num", 3}}});
     house.script("sendGift", {.body = {{"code", 0}, {"data", {{"propId", kLike}, {"prop", extra}}}}, .times = 1});
     send(kLike, 1);
     driver.wait(1);
-    EXPECT_EQ(inBag(kSweet), roses + 2);
-    EXPECT_EQ(inBag(kIce), 3);
+    EXPECT_EQ(inBag(kLollipop), lollipops + 2);
+    EXPECT_EQ(inBag(kIceCream), 3);
 }
 
-TEST_F(Gifts, OnesOwnGiftStandsInBothLists) {
+TEST_F(Gifts, ListsAGiftToOneselfAsReceivedAndGiven) {
     openProfile("");
     const int charm = charmOf(PD::user.accid);
     sent();
@@ -168,7 +168,7 @@ TEST_F(Gifts, OnesOwnGiftStandsInBothLists) {
     driver.wait(2);
     EXPECT_EQ(charmOf(PD::user.accid), charm + 2 * 66);
     EXPECT_EQ(driver.text("charmText"), std::to_string(charm + 2 * 66));
-    EXPECT_EQ(sent()["game " + std::to_string(Messages::SendSysMsg)], 0);  // nobody else is told
+    EXPECT_EQ(sent()["game " + std::to_string(Messages::SendSysMsg)], 0);  // no notice to other players
     ASSERT_TRUE(driver.tap("recodeBtn")) << driver.why();
     for (const char* tab : {"tab_1", "tab_2"}) {
         driver.tap(std::string("GiftHistoryPanel/") + tab);
@@ -178,12 +178,12 @@ TEST_F(Gifts, OnesOwnGiftStandsInBothLists) {
     }
 }
 
-// Two games at one server: what one gives, the other hears of at once, and both profiles say the same.
-TEST_F(Gifts, TheReceiverHearsOfThem) {
-    std::unique_ptr<Visitor> friendly;
+// The receiver is a second client of the same server.
+TEST_F(Gifts, NotifiesTheReceiver) {
+    std::unique_ptr<Visitor> receiver;
     house.runOnServer([&](LocalServer& server) {
-        friendly = std::make_unique<Visitor>(server, Channel::game);
-        friendly->logIn("friend");
+        receiver = std::make_unique<Visitor>(server, Channel::game);
+        receiver->logIn("friend");
     });
     driver.wait(0.5);
     openProfile("friend");
@@ -194,15 +194,14 @@ TEST_F(Gifts, TheReceiverHearsOfThem) {
     EXPECT_GT(charmOf("friend"), charm);
     EXPECT_EQ(driver.text("charmText"), std::to_string(charmOf("friend")));
     int notices = 0;
-    for (const auto& [id, body] : friendly->heard)
+    for (const auto& [id, body] : receiver->heard)
         if (id == Messages::SendSysMsg) notices += Json::parse(body["msg"].text())["data"]["giftId"] == kCake;
     EXPECT_EQ(notices, 1);
-    house.runOnServer([&](LocalServer&) { friendly.reset(); });
+    house.runOnServer([&](LocalServer&) { receiver.reset(); });
 }
 
-// The page's tab has been left: the picker that comes back by itself still stands where it can be seen.
-// It comes back by itself after a gift, but not over another tab.
-TEST_F(Gifts, ThePickerComesBackWhereItWas) {
+// After a gift, the picker opens again, but not over another tab.
+TEST_F(Gifts, ReopensThePickerOnlyOnItsTab) {
     for (int tab : {1, 3}) {
         openProfile(other);
         send(40005, 1, 1, 300);
@@ -214,34 +213,34 @@ TEST_F(Gifts, ThePickerComesBackWhereItWas) {
     }
 }
 
-// Over the number that stood there, wherever the finger was; and it counts although nothing has ended the typing before
-// the tap.
-TEST_F(Gifts, WhatIsTypedIsGiven) {
+// The typed number replaces the old one, wherever the player has tapped the field. It counts even if the player taps
+// the button while still typing.
+TEST_F(Gifts, SendsTheTypedNumber) {
     setMoney(100000, 0);
     openProfile(other);
     struct Case {
         const char* typed;
-        int64_t given;
-        int more = 0;  // taps before it is typed
+        int64_t sent;
+        int plusTaps = 0;  // before the number is typed
     };
-    for (const Case& one : {Case{"5", 5}, {"0", 1}, {"-3", 1}, {"7", 7, 11}, {"12", 12, 10}}) {
+    for (const Case& c : {Case{"5", 5}, {"0", 1}, {"-3", 1}, {"7", 7, 11}, {"12", 12, 10}}) {
         house.runOnServer([&](LocalServer& server) { server.account(other).erase("gifts"); });
         ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
         driver.wait(1);
-        for (int i = 0; i < one.more; ++i) driver.tap("SendGiftPanel/btn_more");
-        ASSERT_TRUE(driver.type("SendGiftPanel/number", one.typed)) << driver.why();
+        for (int i = 0; i < c.plusTaps; ++i) driver.tap("SendGiftPanel/btn_more");
+        ASSERT_TRUE(driver.type("SendGiftPanel/number", c.typed)) << driver.why();
         ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
         driver.wait(1);
         Json received;
         house.runOnServer([&](LocalServer& server) { received = server.account(other)["gifts"]["received"]; });
-        ASSERT_EQ(received.size(), 1u) << one.typed;
-        EXPECT_EQ(received[0]["propNum"], one.given) << one.typed;
+        ASSERT_EQ(received.size(), 1u) << c.typed;
+        EXPECT_EQ(received[0]["propNum"], c.sent) << c.typed;
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
         openProfile(other);
     }
 }
 
-TEST_F(Gifts, TheChosenOneStandsInTheSpotlight) {
+TEST_F(Gifts, ShowsTheChosenGiftInTheSpotlight) {
     Panels::open("SendGiftPanel", {{"accid", other}});
     driver.wait(0.5);
     auto picture = [this](const std::string& name) { return dynamic_cast<Image&>(*driver.node(name)).picture(); };

@@ -17,21 +17,21 @@ struct PlayedGame {
 
     explicit PlayedGame(AppOptions options = {}) : house(headless(std::move(options))) {}
     void start() { startGame(house); }
-    // Through the login, into the hall or wherever it leads.
+    // Waits until the game is in this state, such as "hall". Returns false if that takes too long.
     bool reach(const std::string& state, double seconds = 30) {
         return driver.waitUntil([&] { return house.state() == state; }, seconds);
     }
-    // What the server keeps of who plays, as of now, and how to change it.
+    // Returns the player's account on the server.
     Json account() {
-        Json held;
-        change([&](Json& record) { held = record; });
-        return held;
+        Json copy;
+        change([&](Json& record) { copy = record; });
+        return copy;
     }
-    void change(const std::function<void(Json&)>& how) {
-        house.runOnServer([&](LocalServer& server) { how(server.account(house.phone().accid())); });
+    void change(const std::function<void(Json&)>& edit) {
+        house.runOnServer([&](LocalServer& server) { edit(server.account(house.phone().accid())); });
     }
     std::string play(const std::string& line) { return driver.play(line, out); }
-    // Lines of a play script; the first that fails ends it.
+    // Plays lines of a play script. Stops at the first that fails.
     void playAll(std::initializer_list<const char*> lines) {
         for (const char* line : lines) ASSERT_EQ(play(line), "") << line;
     }
@@ -43,7 +43,7 @@ private:
     }
 };
 
-// Screens on their own: the game runs, but its root view is empty, and a test opens what it needs.
+// For tests of single screens. The game runs, but its root view is empty until the test opens a screen.
 class ScreenTest : public testing::Test, protected PlayedGame {
 protected:
     ScreenTest() {

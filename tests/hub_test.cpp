@@ -1,4 +1,5 @@
-// What the game does with messages that can come at any time, whatever screen is open: errors, login replies, switches.
+// Tests how the game handles messages that can come at any time, whatever screen is open: errors, login replies,
+// switches.
 
 #include <gmock/gmock.h>
 
@@ -184,7 +185,7 @@ TEST_F(Hub, SyncsFramesAfterAnAdInAMatch) {
 
 TEST_F(Hub, LoginOpensTheHallOrTheFirstMatch) {
     struct Case {
-        const char* what;
+        const char* description;
         const char* user;
         const char* switches;
         const char* state;
@@ -196,7 +197,7 @@ TEST_F(Hub, LoginOpensTheHallOrTheFirstMatch) {
         {"a new one without switches", R"({"is_new":true})", R"({"code":-1,"message":"没有网络"})", "skip"},
     };
     for (const Case& c : cases) {
-        SCOPED_TRACE(c.what);
+        SCOPED_TRACE(c.description);
         change([&](Json& account) {
             const Json user = Json::parse(c.user);
             for (const auto& [key, value] : user.members()) account.ensure("user").set(key, value);

@@ -1,5 +1,5 @@
-// Requests that charge or reward the player, when replies get lost: the server executes them once, the game repeats its
-// own reports, and the screen shows what the server has.
+// Tests requests that charge or reward the player when replies get lost: the server executes them once, the game
+// repeats its own reports, and the screen shows what the server has.
 #include "src/parts/requests/IdempotentRequest.h"
 
 #include "src/features/phone/PhoneNotices.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What a player sees where there are no words.
+// Lets tests check which pictures a player sees and how full the bars are.
 
 #include <cmath>
 #include <map>
@@ -11,7 +11,7 @@
 #include "src/base/settings/Setting.h"
 #include "tests/logged_in.h"
 
-// A picture as it is told; an avatar by its number, not by the file that keeps it.
+// Returns a picture's name. Portraits are cached under a hash of their address, so they get names such as "avatar 3".
 inline std::string nameOf(const std::string& picture) {
     static const auto avatars = [] {
         std::map<std::string, std::string> names;
@@ -25,60 +25,63 @@ inline std::string nameOf(const std::string& picture) {
     return avatar == avatars.end() ? picture : avatar->second;
 }
 
+// Collects the pictures for the function below. A picture that counts as decoration goes to `decoration`.
 inline std::string looks(const Node* node, bool grey, std::string& decoration) {
     if (!node->visible()) return "";
     grey |= node->grey();
     const bool named = !node->name().empty();
-    std::string all, first, &plain = named ? first : decoration;
+    std::string pictures, ownDecoration, &target = named ? ownDecoration : decoration;
     if (auto* image = dynamic_cast<const Image*>(node); image && !image->picture().empty()) {
         const std::string& picture = image->picture();
-        const std::string seen = (grey ? "grey " : "") + nameOf(picture) + (node->tint() == Color{} ? " " : " tinted ");
-        if (named || !node->layoutData() || picture.ends_with(".png")) all = seen;
-        else if (plain.empty()) plain = seen;
+        const std::string text = (grey ? "grey " : "") + nameOf(picture) + (node->tint() == Color{} ? " " : " tinted ");
+        if (named || !node->layoutData() || picture.ends_with(".png")) pictures = text;
+        else if (target.empty()) target = text;
     }
-    if (auto* frame = dynamic_cast<const Skeleton*>(node); frame && node->name() == "touxiangkuang")
-        all = "in " + frame->currentClip() + " ";
-    for (const Ref<Node>& child : node->children()) all += looks(child.get(), grey, plain);
-    return all.empty() ? first : all;
+    if (auto* skeleton = dynamic_cast<const Skeleton*>(node); skeleton && node->name() == "touxiangkuang")
+        pictures = "in " + skeleton->currentClip() + " ";
+    for (const Ref<Node>& child : node->children()) pictures += looks(child.get(), grey, target);
+    return pictures.empty() ? ownDecoration : pictures;
 }
 
-// The pictures on show at and below a node, in their order; "grey" before one that is. Code finds nodes by their names,
-// so what a layout shows in one without is decoration, unless its name ends like those in the tables: then code has set
-// it in a copy. Decoration only counts where nothing else tells that a named node is shown.
+// Returns the names of the visible pictures in a node, in the order in which they are drawn. "grey" stands before a
+// picture that is grey. The code finds nodes by their names. So a picture in a node without a name is decoration,
+// unless its name ends in ".png" like those in the tables. Decoration is returned only if no other picture shows that
+// its node is visible.
 inline std::string looks(const Node* node) {
     if (!node) return "nothing";
     std::string decoration;
-    const std::string all = looks(node, false, decoration);
-    return all.empty() ? decoration : all;
+    const std::string pictures = looks(node, false, decoration);
+    return pictures.empty() ? decoration : pictures;
 }
 
-// How full the bars are, in percent.
+// Returns how full the visible bars in a node are, in percent.
 inline std::string bars(const Node* node) {
     if (!node) return "nothing";
     if (!node->visible()) return "";
-    std::string all;
-    if (auto* bar = dynamic_cast<const Bar*>(node)) all = std::to_string(int(std::lround(bar->percent()))) + " ";
-    for (const Ref<Node>& child : node->children()) all += bars(child.get());
-    return all;
+    std::string percents;
+    if (auto* bar = dynamic_cast<const Bar*>(node)) percents = std::to_string(int(std::lround(bar->percent()))) + " ";
+    for (const Ref<Node>& child : node->children()) percents += bars(child.get());
+    return percents;
 }
 
-inline void expectSeen(const std::string& place, const std::string& expected, const std::string& seen) {
+inline void expectSeen(const std::string& node, const std::string& expected, const std::string& seen) {
     if (!App::matchesPattern(expected, seen))
-        ADD_FAILURE() << place << ": expected \"" << expected << "\", seen \"" << seen << '"';
+        ADD_FAILURE() << node << ": expected \"" << expected << "\", seen \"" << seen << '"';
 }
 
-// Looks at one place after the other.
+// Opens screens and checks what their nodes look like.
 class LookingTest : public LoggedIn {
 protected:
-    struct Sight {
-        const char *place, *pictures = nullptr, *bars = nullptr;  // without these it's a line of play that leads on
+    struct Step {
+        // A line of a play script, or the name of a node if `pictures` or `bars` are given.
+        const char *commandOrNode, *pictures = nullptr, *bars = nullptr;
     };
-    void look(std::initializer_list<Sight> sights) {
-        for (const auto& [place, pictures, full] : sights) {
-            if (pictures) expectSeen(place, pictures, looks(driver.node(place)));
-            if (full) expectSeen(place, full, bars(driver.node(place)));
-            if (pictures || full) continue;
-            EXPECT_EQ(play(place), "") << place;
+    void look(std::initializer_list<Step> steps) {
+        for (const auto& [commandOrNode, pictures, barPercents] : steps) {
+            if (pictures) expectSeen(commandOrNode, pictures, looks(driver.node(commandOrNode)));
+            if (barPercents) expectSeen(commandOrNode, barPercents, bars(driver.node(commandOrNode)));
+            if (pictures || barPercents) continue;
+            EXPECT_EQ(play(commandOrNode), "") << commandOrNode;
             driver.wait(0.7);
         }
     }

@@ -1,10 +1,11 @@
-// Which picture stands where: no text tells when all cards look like the first.
+// Checks the pictures on many screens. Texts don't show a wrong picture, for example if all cards look like the first
+// one.
 #include "tests/looks.h"
 
 namespace {
 using Looks = LookingTest;
 
-TEST_F(Looks, EachThingLooksLikeItself) {
+TEST_F(Looks, ScreensShowTheRightPictures) {
     playAll({"account skins.owned [1,2,3,5,8,212,504,2003,3001]", "account skins.worn 212", "account skins.forms.504 5",
              "account bag.45020 3", "account soulSnake.metres 1", "account recharge.total 70",
              R"(account skins.holes.8 {"1": {"id": 101, "picture": 6, "upgradeId": 402, "upgradePicture": 500}})"});
@@ -69,7 +70,7 @@ TEST_F(Looks, EachThingLooksLikeItself) {
          "* skin_head_504.png de_titlebg6.png lotus/pip lotus/pip lotus/pip lotus/pip lotus/pipo *"},
         {"tap ThemedPage/cell_1"},
         {"ThemedPage/skin", "fight_skin_504_*"},
-        {"ThemedPage/shadow", "fight_skin_505_*"},  // what it becomes
+        {"ThemedPage/shadow", "fight_skin_505_*"},  // the form that the skin evolves into
         {"ThemedPage/costs", "prop_45023.png hall/money_1.png "},
         {"ThemedPage/petals", "lotus/petal lotus/bud lotus/petal lotus/petal lotus/petal "},
         {"ThemedPage/right", "basewz6.png lotus/pip lotus/pip lotus/pip lotus/pip lotus/pipo *"},
@@ -82,7 +83,7 @@ TEST_F(Looks, EachThingLooksLikeItself) {
 
         {R"(open SkinShop {"tab": 1, "skinId": 212})"},
         {"SkinsPage/heads",
-         "dayuan5.png skin_head_212.png dayuan1.png grey skin_head_209.png *"},  // the own ones first
+         "dayuan5.png skin_head_212.png dayuan1.png grey skin_head_209.png *"},  // the player's own skins come first
         {"tap SkinShop/btn_close"},
 
         {"open SoulSnakePanel"},

@@ -1,5 +1,5 @@
-// Every request that pays or claims is executed once, even if its reply gets lost and the player taps again. The second
-// tap is not refused and costs nothing, and the wallet shows what the server has.
+// Tests that every request that pays or claims is executed only once, even if its reply gets lost and the player taps
+// again. The second tap is not refused and costs nothing, and the wallet shows what the server has.
 #include <filesystem>
 #include <fstream>
 #include <numeric>
@@ -12,8 +12,8 @@
 
 namespace {
 constexpr double kNetworkDelay = 0.02, kSettleSeconds = 2.5;
-// Requests that change the account without a number. "pay" has the phone's own order number. The others grant once what
-// is due when the player looks, and "txz_get_info" takes the coins of the last season.
+// Requests that change the account without a number. "pay" and "follow_reward" have the phone's own order number. The
+// others load something and also grant, once, what is due. "txz_get_info" takes away the coins of the last season.
 const std::set<std::string> kWithoutNumber{"pay",          "follow_reward", "userInfo",
                                            "refresh_hall", "headBoxList",   "txz_get_info"};
 
@@ -131,7 +131,7 @@ INSTANTIATE_TEST_SUITE_P(All, LostRepliesInPlays, testing::ValuesIn(scripts()),
 
 // --- Refused requests: the same tap sends them again
 
-// Here the game itself repeats the request, or the player does so in another way.
+// These requests are repeated by the game itself, or by the player in another way.
 const std::set<std::string> kNotRepeatedByTheTap{"set_daily_task", "offlineGold", "modifyAgeSex", "guide_set_status",
                                                  "novice_task_box"};
 
@@ -176,7 +176,7 @@ TEST_P(RefusedRequestsInPlays, AreSentAgainByTheSameTap) {
         if (notRepeated_.empty() || tap.empty()) continue;
         driver.wait(1);
         const std::string failure = repeatTap(tap, previousTap);
-        // something else may be on the screen by now
+        // Something else may be on the screen by now.
         if (!failure.empty() && !failure.ends_with("it is disabled")) continue;
         EXPECT_TRUE(driver.waitUntil([this] { return notRepeated_.empty(); }, kSettleSeconds))
             << tap << " does not send again: " << *notRepeated_.begin();

@@ -1,4 +1,4 @@
-// The tests name the project's files by their paths within it, so they run there, wherever the program is started.
+// Runs the tests. They find the project's files by relative paths, so the working folder is always the project's.
 #include <gtest/gtest.h>
 
 #include <filesystem>

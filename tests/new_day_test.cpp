@@ -1,4 +1,4 @@
-// The begin of a new day by the server's clock, and its effect on open screens.
+// Tests how the game notices a new day on the server's clock, and how open screens react.
 
 #include <regex>
 #include <set>
@@ -68,12 +68,12 @@ TEST_F(NewDay, IsNoticedAfterTheBackgroundAndAfterAReconnect) {
 
 namespace {
 // Collects all texts of a window. Replaces running times, which change by themselves.
-void read(const Node& node, const std::string& name, std::multiset<std::string>& texts) {
+void collectTexts(const Node& node, const std::string& name, std::multiset<std::string>& texts) {
     static const std::regex kRunningTime(R"(\d+:\d\d(:\d\d)?|\d+秒|\d+分|\d+天前)");
     if (!node.visible()) return;
     const auto* text = dynamic_cast<const Text*>(&node);
     if (text && !text->text().empty()) texts.insert(name + ": " + std::regex_replace(text->text(), kRunningTime, "-"));
-    for (const auto& child : node.children()) read(*child, child->name().empty() ? name : child->name(), texts);
+    for (const auto& child : node.children()) collectTexts(*child, child->name().empty() ? name : child->name(), texts);
 }
 
 // Uses what is free or limited each day, so that yesterday's numbers differ from today's.
@@ -128,7 +128,7 @@ TEST_F(NewDay, OpenWindowsShowTheNewDaysNumbers) {
     };
     auto textsOfWindow = [&] {
         std::multiset<std::string> texts;
-        if (!windows->children().empty()) read(*windows->children().front(), "", texts);
+        if (!windows->children().empty()) collectTexts(*windows->children().front(), "", texts);
         return texts;
     };
     ASSERT_EQ(play("account allEvents true"), "");

@@ -1,5 +1,5 @@
-// The offers, the VIP levels and the ad-free days: what is bought there is the same in the game and at the server, and
-// what can be bought follows the player's state.
+// The offers for money, the VIP levels and the ad-free time. After each purchase, the game and the server must agree on
+// what the player has.
 #include <cmath>
 
 #include "engine/widgets/Widgets.h"
@@ -22,12 +22,21 @@ protected:
         driver.wait(1.5);
     }
     Node* find(const std::string& name) { return MainScene::root()->find(name); }
+    void confirmRewards(double seconds = 1) {
+        while (driver.shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(seconds);
+        }
+    }
+    static void removePanels() {
+        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+    }
     Json wallet() { return account()["wallet"]; }
 };
 
-TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
+TEST_F(OffersTest, PurchasesAreCreditedEvenIfTheScreenCloses) {
     struct {
-        const char *panel, *node, *first, *buys;
+        const char *panel, *node, *opensWith, *buyButton;
         int price;
     } cases[] = {{"FirstRechange", "FirstRechangePanel", "skin_2/label", "btn_cz", 6},
                  {"NewPeopleRewardPanel", "NewPeopleRewardPanel", "", "left_bag/canBuyBtn", 6},
@@ -37,26 +46,26 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
     PD::user.vipPanelBuyWeekType = 3;
     change([](Json& account) { account.set("posters", "bag"); });
     bool closesEarly = false;
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.panel + std::string(one.buys));
-        open(one.panel);
-        if (*one.first) tap(one.first);
-        if (one.panel == std::string("VipFreeAdPanel")) tap("Image_day_1/term/btn_normal");
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.panel + std::string(testCase.buyButton));
+        open(testCase.panel);
+        if (*testCase.opensWith) tap(testCase.opensWith);
+        if (testCase.panel == std::string("VipFreeAdPanel")) tap("Image_day_1/term/btn_normal");
         driver.wait(1);
         const double before = PD::user.diamond;
-        tap(one.buys);
+        tap(testCase.buyButton);
         driver.wait(closesEarly ? 0.15 : 2);
-        if (closesEarly && find(one.node)) find(one.node)->remove();
+        if (closesEarly && find(testCase.node)) find(testCase.node)->remove();
         driver.wait(2);
         EXPECT_GT(PD::user.diamond, before);
         EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
         EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-        driver.wait(6);  // a new dress level is celebrated
-        while (Node* left = find(one.node)) left->remove();
+        confirmRewards();
+        driver.wait(6);  // the game celebrates a new dress level
+        while (Node* window = find(testCase.node)) window->remove();
         closesEarly = !closesEarly;
     }
-    EXPECT_TRUE(house.takeSent("phone pay*\"priceType\":2"));  // the last: the store renews it
+    EXPECT_TRUE(house.takeSent("phone pay*\"priceType\":2"));  // the last purchase is a subscription
     EXPECT_NEAR(double(PD::secondsUntil(PD::user.vipEndTime)), 7 * 86400, 60);
     EXPECT_FALSE(PD::switches.first_rechange);
     EXPECT_FALSE(PD::newBagStatusOpen);
@@ -69,7 +78,7 @@ TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
             account.set("posters", poster).ensure("posterTurns").set("asked", false);
         });
         for (bool first : {true, false}) {
-            while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+            removePanels();
             HallPanel::current()->refushHall();
             driver.wait(2);
             EXPECT_EQ(find(window) != nullptr, first);
@@ -77,7 +86,7 @@ TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
     }
 }
 
-TEST_F(OffersTest, OneYuanOpensThePaidRowAndOneTapClaimsAll) {
+TEST_F(OffersTest, OneYuanUnlocksTheSecondRowAndOneTapClaimsAll) {
     HallPanel::setEntrance("btn_oneYuan", true, false);
     open("oneYuanRecharge");
     tap("oneYuanRecharge/btn_cz");
@@ -89,21 +98,21 @@ TEST_F(OffersTest, OneYuanOpensThePaidRowAndOneTapClaimsAll) {
     driver.wait(2);
     EXPECT_GT(PD::user.coin, before);
     EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    confirmRewards();
     EXPECT_FALSE(find("btn_lq")->enabled());
     tap("oneYuanRecharge/btn_close");
     EXPECT_FALSE(driver.shown("btn_oneYuan/redpoint"));
 }
 
-TEST_F(OffersTest, TheTrainOfOneYuanStandsAtToday) {
-    Json track;
-    Machine::requestMsg("yi_yuan_index", {}, [&](const Reply& reply) { track = reply.json; });
+TEST_F(OffersTest, TheOneYuanTrainShowsTodaysWagon) {
+    Json offer;
+    Machine::requestMsg("yi_yuan_index", {}, [&](const Reply& reply) { offer = reply.json; });
     driver.wait(1);
-    const int days = int(track["data"]["rewards"].size());
+    const int days = int(offer["data"]["rewards"].size());
     for (int day : {1, days / 2 + 1, days}) {
         SCOPED_TRACE(day);
-        track.ensure("data").set("day", day);
-        house.script("yi_yuan_index", {.body = track, .times = 1});
+        offer.ensure("data").set("day", day);
+        house.script("yi_yuan_index", {.body = offer, .times = 1});
         open("oneYuanRecharge");
         Node* train = driver.node("oneYuanRecharge/xbg2");
         const Node* today = nullptr;
@@ -121,7 +130,7 @@ TEST_F(OffersTest, TheTrainOfOneYuanStandsAtToday) {
     }
 }
 
-TEST_F(OffersTest, WhatIsLoadedAgainStandsThereOnce) {
+TEST_F(OffersTest, ReloadingDoesntDuplicateRows) {
     for (const char* panel :
          {"VipFreeAdPanel", "oneYuanRecharge", "NewPeopleRewardPanel", "AttributeAcquire", "SoulSnakeGetFoodPanel"}) {
         open(panel);
@@ -131,23 +140,23 @@ TEST_F(OffersTest, WhatIsLoadedAgainStandsThereOnce) {
         EXPECT_TRUE(driver.waitUntil([this] { return house.takeSent("link *"); }, 60)) << panel;
         driver.wait(1);
         EXPECT_EQ(driver.text(panel), before);
-        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        removePanels();
     }
 }
 
-TEST_F(OffersTest, AllThatANewcomersPackHoldsCanBeSeen) {
+TEST_F(OffersTest, PacksForNewPlayersShowAllTheirItems) {
     open("NewPeopleRewardPanel");
     for (const char* nest : {"left_bag", "right_bag"}) {
         Node* list = find(nest)->find("itemList");
-        for (const Ref<Node>& good : list->contentNode()->children())
-            EXPECT_TRUE(list->containsPoint(good->worldPoint({0, 0}))) << nest;
+        for (const Ref<Node>& item : list->contentNode()->children())
+            EXPECT_TRUE(list->containsPoint(item->worldPoint({0, 0}))) << nest;
     }
 }
 
-TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
+TEST_F(OffersTest, ATapOnAnItemShowsWhatItIs) {
     playAll({"account posters \"bag\"", "account recharge.total 70"});
     const struct {
-        const char *first, *then, *thing, *name;
+        const char *first, *next, *item, *name;
     } cases[] = {
         {"open ExclusiveOffer", "", "ExclusiveOfferPanel/Image_item", "金币 *"},
         {"open FashionPanel", "tap getJLBtn", "447,477", "金币 *"},
@@ -159,17 +168,17 @@ TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
          "", "ExchangeCodePreview/item", "奖券 *"},
         {R"(open NewLiveGiftPanel {"exchangeCode": "x", "data": {"expireAt": 90, "remain": 5, "props": "45002,3"}})",
          "", "NewLiveGiftPanel/Item_Base", "奖券 *"}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.first);
-        EXPECT_EQ(play(one.first), "");
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.first);
+        EXPECT_EQ(play(testCase.first), "");
         driver.wait(1);
-        if (*one.then) {
-            EXPECT_EQ(play(one.then), "");
+        if (*testCase.next) {
+            EXPECT_EQ(play(testCase.next), "");
             driver.wait(1);
         }
-        EXPECT_EQ(play(std::string("tap ") + one.thing), "");
-        EXPECT_EQ(play(std::string("expect text awardDetail ") + one.name), "");
-        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        EXPECT_EQ(play(std::string("tap ") + testCase.item), "");
+        EXPECT_EQ(play(std::string("expect text awardDetail ") + testCase.name), "");
+        removePanels();
         if (driver.shown("awardDetail")) tap("awardDetail/touch");
         driver.wait(0.5);
     }
@@ -182,7 +191,7 @@ TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {
     for (const char* gift : {"Button_mrLingqu", "Button_levLingqu"}) {
         tap(gift);
         driver.wait(1.5);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         EXPECT_FALSE(driver.shown(gift));
     }
     EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
@@ -193,41 +202,41 @@ TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {
     EXPECT_FALSE(find("Button_mrLingqu")->enabled());
 }
 
-TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
+TEST_F(OffersTest, AdFreePacksDependOnChannelAndSubscription) {
     struct {
         const char* channel;
         int mode, subscribed;
-        bool subscription, once, alive;
+        bool subscription, once, enabled;
     } cases[] = {{"huawei", 1, 0, true, false, true}, {"huawei", 2, 0, true, true, false},
                  {"huawei", 3, 0, true, true, true},  {"huawei", 3, 1, true, true, false},
                  {"huawei", 4, 0, false, true, true}, {"huawei", 5, 0, true, false, true},
                  {"huawei", 5, 1, false, true, true}, {"huawei", 0, 0, false, true, true},
                  {"vivo", 4, 0, true, false, true},   {"androidbase", 4, 0, false, true, true}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.channel + std::to_string(one.mode) + std::to_string(one.subscribed));
-        PM.phoneType = Parameters::package(one.channel);
-        PD::user.vipPanelBuyWeekType = one.mode;
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.channel + std::to_string(testCase.mode) + std::to_string(testCase.subscribed));
+        PM.phoneType = Parameters::package(testCase.channel);
+        PD::user.vipPanelBuyWeekType = testCase.mode;
         change([&](Json& account) {
             Json& vip = account.ensure("vip");
-            vip.set("subscribed", one.subscribed ? Json::list({241}) : Json::list()).set("until", -1);
+            vip.set("subscribed", testCase.subscribed ? Json::list({241}) : Json::list()).set("until", -1);
         });
         open("VipFreeAdPanel");
-        EXPECT_EQ(driver.shown("Button_buy7Day"), one.subscription);
-        EXPECT_EQ(driver.shown("Button_buy7Day_add"), one.once);
-        EXPECT_EQ(find("Button_buy7Day")->enabled(), one.alive);
-        if (one.subscribed && one.subscription) {
+        EXPECT_EQ(driver.shown("Button_buy7Day"), testCase.subscription);
+        EXPECT_EQ(driver.shown("Button_buy7Day_add"), testCase.once);
+        EXPECT_EQ(find("Button_buy7Day")->enabled(), testCase.enabled);
+        if (testCase.subscribed && testCase.subscription) {
             EXPECT_EQ(driver.text("Button_buy7Day/Text_cost"), "已订阅");
         }
-        if (one.subscription && one.once) {
+        if (testCase.subscription && testCase.once) {
             EXPECT_EQ(driver.text("Button_buy7Day/note"), "自动续费");
             EXPECT_EQ(driver.text("Button_buy7Day_add/note"), "一次购买");
         }
-        EXPECT_EQ(driver.shown("Image_day_1/term"), one.channel == std::string("huawei") && one.subscription);
+        EXPECT_EQ(driver.shown("Image_day_1/term"), testCase.channel == std::string("huawei") && testCase.subscription);
         tap("VipFreeAdPanel/Button_close");
     }
 }
 
-TEST_F(OffersTest, TheAdFreeDaysSayHowLongTheyLastAndWhatRenewsItself) {
+TEST_F(OffersTest, TheAdFreeScreensShowTheTimeLeftAndTheTerms) {
     playAll({R"(open VipFreeAdOverPanel {"kind": 1})",
              "expect text VipFreeAdOverPanel 你的特权即将到期，包括免广告和每日礼包。*", "wait 0.5",
              "tap VipFreeAdOverPanel/Button_cancel", "fail privilege_goods", "open VipFreeAdPanel", "wait 1",
@@ -248,7 +257,7 @@ TEST_F(OffersTest, TheAdFreeDaysSayHowLongTheyLastAndWhatRenewsItself) {
     EXPECT_EQ(driver.text("Node_tipBg"), "暂无\n免广告特权");
 }
 
-TEST_F(OffersTest, NobodySubscribesWithoutAgreeingToTheTermsOfThatPack) {
+TEST_F(OffersTest, ASubscriptionNeedsConsentToItsOwnTerms) {
     PD::user.vipPanelBuyWeekType = PD::user.vipPanelBuyMonthType = 1;
     open("VipFreeAdPanel");
     tap("Image_day_1/term/txt_link");
@@ -260,9 +269,9 @@ TEST_F(OffersTest, NobodySubscribesWithoutAgreeingToTheTermsOfThatPack) {
     const std::vector<std::string> ticks[] = {
         {}, {"Image_day_1/term/btn_normal", "Image_day_1/term/btn_select"}, {"Image_day_2/term/btn_normal"}};
     for (const auto& taps : ticks) {
-        for (const std::string& one : taps) {
-            tap(one);
-            EXPECT_FALSE(driver.shown(one));
+        for (const std::string& box : taps) {
+            tap(box);
+            EXPECT_FALSE(driver.shown(box));
         }
         tap("Button_buy7Day");
         EXPECT_EQ(play("expect text TipPanel 请先同意自动续费条款"), "");
@@ -274,7 +283,7 @@ TEST_F(OffersTest, NobodySubscribesWithoutAgreeingToTheTermsOfThatPack) {
     EXPECT_TRUE(house.takeSent("phone pay"));
 }
 
-TEST_F(OffersTest, TheAdFreeDaysShowAsManyPricesAsTheyHaveButtons) {
+TEST_F(OffersTest, TheAdFreeScreenAcceptsAnyNumberOfPacks) {
     PD::user.vipPanelBuyWeekType = PD::user.vipPanelBuyMonthType = 3;
     for (int packs : {0, 1, 4, 5, 100}) {
         SCOPED_TRACE(packs);
@@ -290,18 +299,18 @@ TEST_F(OffersTest, TheAdFreeDaysShowAsManyPricesAsTheyHaveButtons) {
         EXPECT_EQ(house.takeSent("phone pay*"), packs >= 4);
         MainScene::closeWindows();
     }
-    for (const char* spoilt : {R"("no")", R"([7,null,{},"x",[]])", R"({"a":1,"b":2,"c":3,"d":4,"e":5})"}) {
-        EXPECT_EQ(play(std::string(R"(reply privilege_goods {"code":0,"data":{"list":)") + spoilt + "}}"), "");
+    for (const char* invalid : {R"("no")", R"([7,null,{},"x",[]])", R"({"a":1,"b":2,"c":3,"d":4,"e":5})"}) {
+        EXPECT_EQ(play(std::string(R"(reply privilege_goods {"code":0,"data":{"list":)") + invalid + "}}"), "");
         open("VipFreeAdPanel");
         tap("VipFreeAdPanel/Button_close");
     }
 }
 
-// The days cost as much as ever to who buys them once, and less to who subscribes.
-TEST_F(OffersTest, AFormerPriceIsToldOnlyWhereOneSaves) {
+// Only subscriptions are cheaper than before.
+TEST_F(OffersTest, TheFormerPriceIsShownOnlyForADiscount) {
     struct {
         const char *panel, *button, *price, *former;
-        bool saves;
+        bool isDiscount;
     } cases[] = {{"VipFreeAdPanel", "Button_buy7Day", "Text_cost", "Text_yuanjia", true},
                  {"VipFreeAdPanel", "Button_buy7Day_add", "Text_cost", "Text_yuanjia", false},
                  {"VipFreeAdPanel", "Button_buy30Day", "Text_cost", "Text_yuanjia", true},
@@ -309,27 +318,27 @@ TEST_F(OffersTest, AFormerPriceIsToldOnlyWhereOneSaves) {
                  {"NewPeopleRewardPanel", "left_bag/canBuyBtn", "buyMoney", "buyMoney1", false},
                  {"BuyPassPort", "buyBtn", "price", "oriPrice", false}};
     PD::user.vipPanelBuyWeekType = PD::user.vipPanelBuyMonthType = 3;
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.button);
-        open(one.panel);
-        const std::string button = one.button + std::string("/");
-        EXPECT_TRUE(driver.shown(button + one.price));
-        EXPECT_EQ(driver.shown(button + one.former), one.saves);
-        if (one.saves) {
-            EXPECT_EQ(driver.text(button + one.former),
-                      one.button == std::string("Button_buy7Day") ? "原价12元" : "原价30元");
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.button);
+        open(testCase.panel);
+        const std::string button = testCase.button + std::string("/");
+        EXPECT_TRUE(driver.shown(button + testCase.price));
+        EXPECT_EQ(driver.shown(button + testCase.former), testCase.isDiscount);
+        if (testCase.isDiscount) {
+            EXPECT_EQ(driver.text(button + testCase.former),
+                      testCase.button == std::string("Button_buy7Day") ? "原价12元" : "原价30元");
         }
         MainScene::closeWindows();
     }
 }
 
-TEST_F(OffersTest, ThePhoneHearsHowAVisitToTheAdFreeDaysEndedAndAMatchGoesOn) {
+TEST_F(OffersTest, ThePhoneAndTheMatchLearnHowTheAdFreeScreenClosed) {
     enum { afterAd = 2, whileReviving };
     struct {
         const char* what;
         int opened;
-        std::vector<int> results;  // of each purchase
-        const char* told;
+        std::vector<int> results;  // one for each purchase
+        const char* reported;
         int revivals;
     } cases[] = {{"nothing bought", afterAd, {}, "2", 0},
                  {"paid, then cancelled", afterAd, {0, 1}, "2", 0},
@@ -338,30 +347,30 @@ TEST_F(OffersTest, ThePhoneHearsHowAVisitToTheAdFreeDaysEndedAndAMatchGoesOn) {
     PM.phoneType = Parameters::package("vivo");
     int revivals = 0;
     Events::listen(MainScene::root(), "vipBought", [&](const Event&) { ++revivals; });
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.what);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.what);
         revivals = 0;
-        Panels::open("VipFreeAdPanel", {{"openType", one.opened}});
+        Panels::open("VipFreeAdPanel", {{"openType", testCase.opened}});
         driver.wait(1.5);
         house.sent();
-        for (int result : one.results) {
+        for (int result : testCase.results) {
             house.phone().script("pay", {.body = {{"result", result}}, .times = 1});
             tap("Button_buy7Day");
             driver.wait(2);
-            EXPECT_TRUE(
-                house.takeSent(one.opened == afterAd ? "phone pay*\"fromAdv\":true" : "phone pay*\"fromAdv\":false"));
-            while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+            EXPECT_TRUE(house.takeSent(testCase.opened == afterAd ? "phone pay*\"fromAdv\":true"
+                                                                  : "phone pay*\"fromAdv\":false"));
+            confirmRewards();
         }
-        if (one.opened == afterAd) tap("VipFreeAdPanel/Button_close");
+        if (testCase.opened == afterAd) tap("VipFreeAdPanel/Button_close");
         driver.wait(0.5);
         EXPECT_FALSE(find("VipFreeAdPanel"));
-        EXPECT_TRUE(house.takeSent(std::string("*buyVipFinishCallback*") + one.told + "}"));
-        EXPECT_EQ(revivals, one.revivals);
+        EXPECT_TRUE(house.takeSent(std::string("*buyVipFinishCallback*") + testCase.reported + "}"));
+        EXPECT_EQ(revivals, testCase.revivals);
     }
 }
 
-// More days bring no second gift today.
-TEST_F(OffersTest, AdFreeDaysAreDottedWhileTheirGiftWaits) {
+// More days don't bring a second gift on the same day.
+TEST_F(OffersTest, TheAdFreeEntranceHasADotUntilTheGiftIsClaimed) {
     for (bool claimed : {false, true}) {
         open("VipFreeAdPanel");
         if (claimed) {
@@ -377,50 +386,50 @@ TEST_F(OffersTest, AdFreeDaysAreDottedWhileTheirGiftWaits) {
     }
 }
 
-TEST_F(OffersTest, WeChatSellsDaysThatDoNotRenewThemselves) {
+TEST_F(OffersTest, WeChatSellsNoSubscriptions) {
     PM.phoneType = Parameters::package("androidbase");
     open("VipFreeAdPanel");
     int yuan = 0;
-    for (auto [way, sells] : {std::pair{"GreenBtn", true}, {"BlueBtn", false}}) {
-        SCOPED_TRACE(way);
+    for (auto [button, canBuyAgain] : {std::pair{"GreenBtn", true}, {"BlueBtn", false}}) {
+        SCOPED_TRACE(button);
         tap("Button_buy30Day");
         driver.wait(1);
-        tap(way);
+        tap(button);
         driver.wait(3);
-        EXPECT_EQ(account()["recharge"]["total"], yuan += 25);  // as the button said
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
-        EXPECT_EQ(find("Button_buy30Day")->enabled(), sells);
-        EXPECT_EQ(account()["vip"]["subscribed"].empty(), sells);
+        EXPECT_EQ(account()["recharge"]["total"], yuan += 25);  // the price on the button
+        confirmRewards();
+        EXPECT_EQ(find("Button_buy30Day")->enabled(), canBuyAgain);
+        EXPECT_EQ(account()["vip"]["subscribed"].empty(), canBuyAgain);
     }
 }
 
-TEST_F(OffersTest, AdFreeDaysRunFromTheirPurchaseWhateverTheAppSleepsThrough) {
+TEST_F(OffersTest, AdFreeTimeRunsWhileTheAppIsInTheBackground) {
     PM.phoneType = Parameters::package("vivo");
     open("VipFreeAdPanel");
     tap("Button_buy7Day");
     EXPECT_TRUE(driver.waitUntil([this] { return account()["vip"]["until"].integer() > 0; }, 2));
     house.script("center_vip_info", {.action = ServerScript::Action::fail, .times = 1});
-    driver.background(2048);  // paid, and not yet credited
+    driver.background(2048);  // paid, but not yet credited
     driver.wait(8);
     EXPECT_GT(PD::secondsUntil(PD::user.vipEndTime), 0);
     EXPECT_EQ(play("expect sums"), "");
 
     AM::askVipTime();
-    driver.background(4096);  // nobody can tell on which side of it the answer was given
+    driver.background(4096);  // the reply may have been sent before or after this time
     driver.wait(2);
     EXPECT_EQ(play("expect sums"), "");
 }
 
-TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {
+TEST_F(OffersTest, AnExpiredSubscriptionCanBeBoughtAgain) {
     PM.phoneType = Parameters::package("vivo");  // sells nothing else
     for (int time : {1, 2}) {
         SCOPED_TRACE(time);
         open("VipFreeAdPanel");
         tap("Button_buy7Day");
         driver.wait(3);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         driver.wait(5);
-        if (Node* left = find("VipFreeAdPanel")) left->remove();
+        if (Node* window = find("VipFreeAdPanel")) window->remove();
         EXPECT_GT(account()["vip"]["until"].integer(), 1);
         change([](Json& account) { account.ensure("vip").set("until", 1); });
     }
@@ -438,27 +447,27 @@ TEST_F(OffersTest, ASubscriptionRenewsItselfOnItsLastDay) {
         driver.wait(1);
         return info;
     };
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.what);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.what);
         int64_t paid = 0;
         change([&](Json& account) {
             account.ensure("vip")
                 .set("subscribed", Json::list({241}))
-                .set("until", Clock::millis() + int64_t(one.hoursLeft * 3600'000));
+                .set("until", Clock::millis() + int64_t(testCase.hoursLeft * 3600'000));
             paid = account["recharge"]["total"].integer();
         });
-        for (int again : {0, 1}) {  // the next login finds it paid
+        for (int again : {0, 1}) {  // the second login doesn't renew it again
             SCOPED_TRACE(again);
             const Json info = login();
-            const double days = one.renewed * 7 + std::max(0.0, one.hoursLeft) / 24;
+            const double days = testCase.renewed * 7 + std::max(0.0, testCase.hoursLeft) / 24;
             EXPECT_NEAR(info["vip_surplus_time"].number(), days * 86400, 60);
             EXPECT_EQ(info["vip_expire_popup"].integer() + info["vip_popup_type"].integer(), 0);
         }
-        EXPECT_EQ(account()["recharge"]["total"].integer(), paid + one.renewed * 10);
+        EXPECT_EQ(account()["recharge"]["total"].integer(), paid + testCase.renewed * 10);
     }
 }
 
-TEST_F(OffersTest, ASubscriptionIsForgottenAWeekAfterItsTime) {
+TEST_F(OffersTest, ASubscriptionIsNotRenewedAWeekAfterItsEnd) {
     constexpr int64_t kDay = 24 * 3600'000;
     auto subscribe = [this](int64_t days) {
         change([&](Json& account) {
@@ -476,35 +485,35 @@ TEST_F(OffersTest, ASubscriptionIsForgottenAWeekAfterItsTime) {
     EXPECT_GT(account()["recharge"]["total"].integer(), paid);
 }
 
-TEST_F(OffersTest, ALoginTellsThatTheAdFreeTimeEndsOrHasEnded) {
+TEST_F(OffersTest, ALoginTellsOnceThatTheAdFreeTimeEnds) {
     struct {
         const char* what;
         double hoursLeft;
         int ends, over;
     } cases[] = {{"days left", 72, 0, 0}, {"ends today", 5, 1, 0}, {"over since last night", -5, 0, 1}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.what);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.what);
         change([&](Json& account) {
-            account.ensure("vip").set("until", Clock::millis() + int64_t(one.hoursLeft * 3600'000));
+            account.ensure("vip").set("until", Clock::millis() + int64_t(testCase.hoursLeft * 3600'000));
         });
-        for (int first : {1, 0}) {  // the next login tells nothing new
+        for (int first : {1, 0}) {  // the second login tells nothing
             Json info;
             Machine::requestMsg("userInfo", {}, [&](const Reply& reply) { info = reply.data(); });
             driver.wait(1);
             ASSERT_TRUE(info.exists());
-            EXPECT_EQ(info["vip_popup_type"].integer(), first * one.ends);
-            EXPECT_EQ(info["vip_expire_popup"].integer(), first * one.over);
+            EXPECT_EQ(info["vip_popup_type"].integer(), first * testCase.ends);
+            EXPECT_EQ(info["vip_expire_popup"].integer(), first * testCase.over);
         }
     }
 }
 
-TEST_F(OffersTest, TheFirstRechargeShowsOnlyTheSkinsThatItHas) {
+TEST_F(OffersTest, TheFirstRechargeShowsOnlyTheSkinsInTheReply) {
     house.script("first_rechange",
                  {.body = Json::parse(
                       R"({"code":0,"data":{"list":[{"id":201,"price":6,"diamonds":90,"prop":[{"id":99999}]}]}})")});
     open("FirstRechange");
     EXPECT_TRUE(driver.shown("skin_1"));
-    EXPECT_EQ(driver.text("skin_1/skin_name2"), "");  // the game does not know it
+    EXPECT_EQ(driver.text("skin_1/skin_name2"), "");  // the game doesn't know this skin
     EXPECT_FALSE(driver.shown("skin_2"));
     MainScene::closeWindows();
     house.script("first_rechange", {.body = Json::parse(R"({"code":0,"data":{"list":[]}})")});
@@ -512,7 +521,7 @@ TEST_F(OffersTest, TheFirstRechargeShowsOnlyTheSkinsThatItHas) {
     EXPECT_EQ(driver.text("TipPanel"), "数据加载失败，请稍后再试");
 }
 
-TEST_F(OffersTest, TheFirstRechargeIsPaidOnceAlsoWhileItsThanksAreOnTheWay) {
+TEST_F(OffersTest, TheFirstRechargeCantBePaidAgainBeforeTheReply) {
     EXPECT_EQ(play("account skins.owned [1,10]"), "");
     open("FirstRechange");
     EXPECT_TRUE(driver.shown("skin_1/img_has"));
@@ -524,13 +533,13 @@ TEST_F(OffersTest, TheFirstRechargeIsPaidOnceAlsoWhileItsThanksAreOnTheWay) {
         server.script("first_gift_callback", {ServerScript::Action::delay, {}, 3, 1});
     });
     house.sent();
-    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(0.5);
+    confirmRewards(0.5);
     driver.tap("btn_cz");
     driver.wait(1);
     EXPECT_FALSE(house.takeSent("phone pay"));
 }
 
-TEST_F(OffersTest, APackThatWasBoughtStaysSoWhenTheListCannotBeLoadedAgain) {
+TEST_F(OffersTest, ABoughtPackStaysSoldIfReloadingFails) {
     PD::newBagStatusOpen = true;
     open("NewPeopleRewardPanel");
     house.runOnServer([](LocalServer& server) {
@@ -540,39 +549,39 @@ TEST_F(OffersTest, APackThatWasBoughtStaysSoWhenTheListCannotBeLoadedAgain) {
         SCOPED_TRACE(nest);
         tap(nest + std::string("/canBuyBtn"));
         driver.wait(2);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        confirmRewards();
         driver.wait(6);
         EXPECT_FALSE(driver.shown(nest + std::string("/canBuyBtn")));
     }
     EXPECT_FALSE(PD::newBagStatusOpen);
 }
 
-TEST_F(OffersTest, WhatWasPaidWithoutAnAnswerIsNotSoldTwice) {
+TEST_F(OffersTest, APurchaseWithoutAReplyIsNotSoldAgain) {
     PM.phoneType = Parameters::package("vivo");
-    for (const auto& [panel, buys] : {std::pair{"FirstRechange", "btn_cz"},
-                                      {"NewPeopleRewardPanel", "left_bag/canBuyBtn"},
-                                      {"oneYuanRecharge", "oneYuanRecharge/btn_cz"},
-                                      {"VipFreeAdPanel", "Button_buy7Day"}}) {
+    for (const auto& [panel, buyButton] : {std::pair{"FirstRechange", "btn_cz"},
+                                           {"NewPeopleRewardPanel", "left_bag/canBuyBtn"},
+                                           {"oneYuanRecharge", "oneYuanRecharge/btn_cz"},
+                                           {"VipFreeAdPanel", "Button_buy7Day"}}) {
         SCOPED_TRACE(panel);
         open(panel);
         driver.tap("FirstRechangePanel/skin_1");
         house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, 3}); });
-        tap(buys);
+        tap(buyButton);
         driver.wait(4);
         if (panel == std::string("VipFreeAdPanel")) EXPECT_TRUE(PD::user.isVip);
-        else EXPECT_FALSE(driver.shown(buys));
+        else EXPECT_FALSE(driver.shown(buyButton));
         EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
-        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        removePanels();
     }
 }
 
-// A weak line: the phone pays again by itself, and tells when the server has heard of it.
-TEST_F(OffersTest, WhatIsConfirmedOnceItsPageHasGoneIsThereAllTheSame) {
+// With a weak connection, the phone repeats the payment by itself. It tells the game when the server has confirmed it.
+TEST_F(OffersTest, ALatePurchaseIsCreditedAfterItsScreenHasClosed) {
     PM.phoneType = Parameters::package("vivo");
-    auto buyAndLeave = [this](const char* panel, const char* buys) {
+    auto buyAndLeave = [this](const char* panel, const char* buyButton) {
         open(panel);
         house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::fail, {}, 0, 3}); });
-        tap(buys);
+        tap(buyButton);
         EXPECT_EQ(play("expect text TipPanel 正在确认支付"), "");
         Panels::layer()->removeChildren();
         driver.wait(22);
@@ -584,7 +593,7 @@ TEST_F(OffersTest, WhatIsConfirmedOnceItsPageHasGoneIsThereAllTheSame) {
     const std::string level = driver.text("PassEntrance/lvCount");
     buyAndLeave("BuyPassPort", "buyBtn");
     EXPECT_FALSE(driver.shown("PassEntrance/unLockKing"));
-    EXPECT_NE(driver.text("PassEntrance/lvCount"), level);  // it brings levels, too
+    EXPECT_NE(driver.text("PassEntrance/lvCount"), level);  // the purchase also brings levels
     EXPECT_EQ(play("expect sums"), "");
 
     EXPECT_EQ(play("account pass.ahead 1"), "");
@@ -594,7 +603,7 @@ TEST_F(OffersTest, WhatIsConfirmedOnceItsPageHasGoneIsThereAllTheSame) {
     EXPECT_TRUE(house.takeSent("link txz_task_list")) << "the hall shows the tasks of a season that is over";
 }
 
-TEST_F(OffersTest, APackWithNothingToShowEndsTheOfferAllTheSame) {
+TEST_F(OffersTest, BuyingAPackWithoutItemsEndsTheOffer) {
     house.script("new_user_bag",
                  {.body = Json::parse(R"({"code":0,"data":{"list":[{"id":211,"price":6,"canBuy":true}]}})")});
     open("NewPeopleRewardPanel");
@@ -603,7 +612,7 @@ TEST_F(OffersTest, APackWithNothingToShowEndsTheOfferAllTheSame) {
     EXPECT_FALSE(find("NewPeopleRewardPanel"));
 }
 
-TEST_F(OffersTest, AClaimBringsNoHiddenEntranceBack) {
+TEST_F(OffersTest, AClaimDoesntShowAHiddenEntrance) {
     HallPanel::setEntrance("btn_oneYuan", false, false);
     open("oneYuanRecharge");
     tap("btn_lq");
@@ -611,7 +620,7 @@ TEST_F(OffersTest, AClaimBringsNoHiddenEntranceBack) {
     EXPECT_FALSE(driver.shown("btn_oneYuan"));
 }
 
-TEST_F(OffersTest, AChestThatComesByMailIsNotOpenedFromThePopup) {
+TEST_F(OffersTest, AChestThatComesByMailHasNoOpenButton) {
     PM.phoneType = Parameters::package("vivo");
     open("VipFreeAdPanel");
     tap("Button_buy30Day");

@@ -1,5 +1,5 @@
 #pragma once
-// A small scene of its own for each test, played by finger in game time.
+// Gives each test an empty scene. The test touches it in game time.
 
 #include <gtest/gtest.h>
 
@@ -15,7 +15,7 @@ protected:
         Stage::run(root);
         Loop::tick();
     }
-    void TearDown() override {  // while the test's own fields are there: nodes may tell them of their end
+    void TearDown() override {  // resets before the test's members are destroyed, because nodes may still call the test
         Input::reset();
         Loop::reset();
     }

@@ -1,4 +1,4 @@
-// The player's data: setters, what a login brings, and what is counted for each day and account.
+// Tests the player's data: its setters, how a login fills it, and what is counted for each day and account.
 
 #include <gmock/gmock.h>
 
@@ -200,7 +200,7 @@ TEST_F(Player, SlowRepliesDoNotMoveDeadlines) {
     EXPECT_NEAR(double(requestDeadline()), double(fastDeadline), 1);
 }
 
-// --- What a login brings
+// --- The login
 
 TEST(PlayerLogin, AppliesEveryFieldAndForgetsThePreviousAccount) {
     PlayedGame game;
@@ -229,7 +229,7 @@ TEST(PlayerLogin, AppliesEveryFieldAndForgetsThePreviousAccount) {
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
     game.house.script("txz_levelreward_list", {.body = {{"code", 5}}});  // the real reply would change the pass level
     const Json knapsack = Json::list({{{"id", int(TM::ID_TICKET)}, {"num", 8}}});
-    // without gold and diamonds
+    // Without gold and diamonds.
     game.house.script("backpack", {.body = {{"code", 0}, {"data", {{"knapsack", knapsack}}}}});
     PD::user.charmVal = 77;
     bool mail = false;
@@ -449,7 +449,7 @@ TEST_F(Player, UnknownTiersAndLevelsUseExistingPictures) {
         EXPECT_EQ(label->style().color, color) << name;
     }
 
-    // the login loads them otherwise
+    // The login loads them otherwise.
     for (const char* sheet : {"common/dressIcon", "common/vipIcon"}) Pictures::loadSheet(sheet);
     const std::pair<int, int> icons[] = {{14, 1}, {15, 2}, {99, 3}, {249, 5}, {250, 6}, {9999, 6}};
     for (auto [level, icon] : icons) EXPECT_EQ(PD::getFashionIcon(level), icon) << level;

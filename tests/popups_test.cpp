@@ -1,5 +1,5 @@
-// The common popups as a player uses them: dialogs, loading overlays, toasts, finger guides, the question before
-// diamonds.
+// Tests the common popups: dialogs, loading overlays, toasts, finger guides, and the question before diamonds are
+// spent.
 #include "engine/base/Guard.h"
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
@@ -365,9 +365,9 @@ TEST_P(GuideTest, TakesTouchesOrLetsThemThrough) {
 
     const std::string name = testCase.tapped;
     Node* exit = root->find("Button_exit");
-    const Vec2 point = name == "target"      ? kTarget
-                       : name == "elsewhere" ? kElsewhere
-                                             : exit->worldPoint({exit->width() / 2, exit->height() / 2});
+    Vec2 point = exit->worldPoint({exit->width() / 2, exit->height() / 2});
+    if (name == "target") point = kTarget;
+    if (name == "elsewhere") point = kElsewhere;
     driver.touch(point, TouchPhase::began);
     const bool atOnce = closed;
     driver.touch(point, TouchPhase::ended);
@@ -431,7 +431,7 @@ TEST_F(PopupsTest, GuideBubbleOpensWhereThereIsRoom) {
         Node* bubble = root->find("guideTipBg");
         const Vec2 left = bubble->worldPoint({0, 0}), right = bubble->worldPoint({bubble->width(), 0});
         EXPECT_EQ(left.x > right.x, mirrored);
-        EXPECT_GT(bubble->find("Text_tip")->toWorld().a, 0);  // its text reads from the left all the same
+        EXPECT_GT(bubble->find("Text_tip")->toWorld().a, 0);  // the text isn't mirrored
         EXPECT_TRUE(bubble->containsPoint(bubble->find("Text_tip")->worldPoint({130, 10})));
         root->removeChildren();
     }

@@ -1,5 +1,6 @@
 #pragma once
-// How a test that fails prints what the game is made of. Part of the tests' precompiled header, so that all of them know it.
+// Prints JSON values in the messages of failed tests. Belongs to the tests' precompiled header, so that all tests use
+// it.
 
 #include <iosfwd>
 

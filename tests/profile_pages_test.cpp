@@ -1,4 +1,4 @@
-// The profile's further pages: titles, honours, album, wardrobe, voice, and who came by.
+// Tests further pages and windows of the profile: titles, honours, album, wardrobe, voice, visitors and guards.
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "engine/widgets/Scroll.h"
@@ -34,7 +34,7 @@ struct ProfilePages : LoggedIn {
     }
 };
 
-TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
+TEST_F(ProfilePages, SwapsAndRemovesShownTitles) {
     open("", 1);
     EXPECT_TRUE(driver.shown("chIcon3"));
     EXPECT_FALSE(driver.shown("chIcon4"));
@@ -44,7 +44,7 @@ TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
     ASSERT_TRUE(driver.drag("slot_1", {530, 0})) << driver.why();
     driver.wait(1);
     EXPECT_EQ(shownTitles(), "42009 42005 42007 ");
-    ASSERT_TRUE(driver.drag("slot_1", {0, -82})) << driver.why();  // nobody stands there
+    ASSERT_TRUE(driver.drag("slot_1", {0, -82})) << driver.why();  // no title is there
     driver.wait(1);
     EXPECT_EQ(shownTitles(), "42009 42005 42007 ");
 
@@ -53,13 +53,13 @@ TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
     EXPECT_TRUE(driver.shown("slot_1/effectOn"));
     sent();
     driver.tap("slot_1");
-    driver.tap("slot_2");  // has no scene
+    driver.tap("slot_2");  // has no animation
     driver.wait(1);
     EXPECT_EQ(sent()["link set_title_effect"], 0);
     EXPECT_EQ(account()["titles"]["effect"], 42009);
 
     ASSERT_TRUE(driver.touch("list_1/cell_3/card", TouchPhase::began)) << driver.why();
-    EXPECT_EQ(driver.text("ModifyTitle/bubble"), "完成100场对局");  // where it comes from
+    EXPECT_EQ(driver.text("ModifyTitle/bubble"), "完成100场对局");  // how to get it
     EXPECT_TRUE(driver.shown("ModifyTitle/bubble"));
     driver.touch("list_1/cell_3/card", TouchPhase::ended);
     EXPECT_FALSE(driver.shown("ModifyTitle/bubble"));
@@ -72,14 +72,15 @@ TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
     EXPECT_FALSE(driver.shown("chIcon3"));
 }
 
-TEST_F(ProfilePages, TheSignHoldsEightTitlesAndNoneThatCannotBeDrawn) {
-    auto title = [](int id, int left, bool up) -> Json {
+TEST_F(ProfilePages, ShowsAtMostEightDrawableTitles) {
+    auto title = [](int id, int left, bool isShown) -> Json {
         return {{"id", id},   {"icon", id},           {"name", "称号"},
-                {"owned", 1}, {"surplus_time", left}, {"showtime", int(up)}};
+                {"owned", 1}, {"surplus_time", left}, {"showtime", int(isShown)}};
     };
-    Json up = Json::list({title(41999, -1, true)}), all = Json::list({title(42001, 2, false), title(41999, -1, false)});
-    for (int id : {42002, 42003, 42005, 42007, 42008, 42009, 42010, 42011}) up.push(title(id, -1, true));
-    answer("titleList", {{"showList", up}, {"list", all}, {"effectTitleId", 0}});
+    Json shown = Json::list({title(41999, -1, true)}),
+         all = Json::list({title(42001, 2, false), title(41999, -1, false)});
+    for (int id : {42002, 42003, 42005, 42007, 42008, 42009, 42010, 42011}) shown.push(title(id, -1, true));
+    answer("titleList", {{"showList", shown}, {"list", all}, {"effectTitleId", 0}});
     Panels::open("ModifyTitle");
     driver.wait(0.5);
     sent();
@@ -87,14 +88,14 @@ TEST_F(ProfilePages, TheSignHoldsEightTitlesAndNoneThatCannotBeDrawn) {
     ASSERT_TRUE(driver.tap("list_1/cell_0/btn_put")) << driver.why();
     driver.wait(0.2);
     EXPECT_EQ(sent()["link title_set_up"], 0);
-    // It runs out, once.
+    // When the title expires, the game loads the list again, once.
     house.clearScripts();
     driver.wait(6);
     EXPECT_EQ(sent()["link titleList"], 1);
 }
 
-// The seconds that run down don't begin its animation anew.
-TEST_F(ProfilePages, ATitleMovesOnWhileItsTimeRuns) {
+// A new text for the time left must not restart the animation.
+TEST_F(ProfilePages, KeepsATitlesAnimationWhileItsTimeRuns) {
     change([](Json& account) {
         account.set("titles", {{"until", {{"42008", Clock::millis() + 5000 * 1000}}}, {"shown", Json::list()}});
     });
@@ -109,7 +110,7 @@ TEST_F(ProfilePages, ATitleMovesOnWhileItsTimeRuns) {
     EXPECT_TRUE(moving.get());
 }
 
-TEST_F(ProfilePages, AWiderScreenHasMoreSeatsAndMoreGifts) {
+TEST_F(ProfilePages, ShowsMoreGuardsAndGiftsOnWideScreens) {
     Json guards = Json::object(), gifts = Json::list();
     for (int i = 1; i <= 9; ++i) {
         guards.set(Resident{i}.accid(), i);
@@ -121,44 +122,42 @@ TEST_F(ProfilePages, AWiderScreenHasMoreSeatsAndMoreGifts) {
     struct Case {
         int width, guards, gifts;
     };
-    for (const Case& one : {Case{1334, 3, 4}, {1634, 5, 5}, {2400, 6, 7}}) {
-        Stage::setFrame(one.width, 750);
+    for (const Case& c : {Case{1334, 3, 4}, {1634, 5, 5}, {2400, 6, 7}}) {
+        Stage::setFrame(c.width, 750);
         open("", 1);
-        EXPECT_TRUE(driver.shown("guardCell" + std::to_string(one.guards))) << one.width;
-        EXPECT_FALSE(driver.shown("guardCell" + std::to_string(one.guards + 1))) << one.width;
-        EXPECT_TRUE(driver.shown("giftIcon_" + std::to_string(one.gifts))) << one.width;
-        EXPECT_FALSE(driver.shown("giftIcon_" + std::to_string(one.gifts + 1))) << one.width;
+        EXPECT_TRUE(driver.shown("guardCell" + std::to_string(c.guards))) << c.width;
+        EXPECT_FALSE(driver.shown("guardCell" + std::to_string(c.guards + 1))) << c.width;
+        EXPECT_TRUE(driver.shown("giftIcon_" + std::to_string(c.gifts))) << c.width;
+        EXPECT_FALSE(driver.shown("giftIcon_" + std::to_string(c.gifts + 1))) << c.width;
     }
     Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
-TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
+TEST_F(ProfilePages, ShowsHonoursWhenTheyHaveLoaded) {
     struct Case {
         int64_t grams;
         const char* text;
     };
-    for (const Case& one :
-         {Case{1000, "1000.00克"}, {1001, "1.00千克"}, {999999, "1000.00千克"}, {1000000, "1.00吨"}}) {
-        house.script(
-            "devour_pattern",
-            {.action = ServerScript::Action::delay,
-             .body = {{"code", 0},
-                      {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", one.grams}}}}}},
-             .seconds = 3});
+    for (const Case& c : {Case{1000, "1000.00克"}, {1001, "1.00千克"}, {999999, "1000.00千克"}, {1000000, "1.00吨"}}) {
+        house.script("devour_pattern",
+                     {.action = ServerScript::Action::delay,
+                      .body = {{"code", 0},
+                               {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", c.grams}}}}}},
+                      .seconds = 3});
         open("", 3);
         EXPECT_EQ(driver.text("page_4/total_4"), "0");
         EXPECT_FALSE(driver.shown("page_4/now"));
         ASSERT_TRUE(driver.tap("mode_1")) << driver.why();
         driver.wait(2);
-        EXPECT_FALSE(driver.shown("page_4"));  // the tab stays
+        EXPECT_FALSE(driver.shown("page_4"));  // the chosen tab stays open
         ASSERT_TRUE(driver.tap("mode_4")) << driver.why();
         driver.wait(0.2);
-        EXPECT_EQ(driver.text("page_4/total_4"), one.text);
+        EXPECT_EQ(driver.text("page_4/total_4"), c.text);
         EXPECT_TRUE(driver.shown("page_4/now"));
     }
 }
 
-TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
+TEST_F(ProfilePages, CountsMatchesInTheHonours) {
     const Json before = account()["honours"]["team"];
     change([](Json& account) { account.set("room", {{"id", 7}, {"model", "rank"}, {"battle", Json::list()}}); });
     house.runOnServer([](LocalServer& server) {
@@ -181,27 +180,28 @@ TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
     EXPECT_EQ(after["titles"]["5"].integer(), before["titles"]["5"].integer() + 1);
 }
 
-TEST_F(ProfilePages, AnAlbumGrowsThroughItsReview) {
+TEST_F(ProfilePages, ReviewsAddedPhotos) {
     open("", 2);
-    auto add = [this](int review) {
+    constexpr int kPassed = 0, kRejected = -2021, kPending = -2022;  // results of a review
+    auto addPhoto = [this](int review) {
         change([review](Json& account) { account.set("review", review); });
         ASSERT_TRUE(driver.tap("film/cell_" + std::to_string(account()["album"].size()))) << driver.why();
         driver.wait(2);
     };
-    add(0);
+    addPhoto(kPassed);
     EXPECT_TRUE(driver.shown("picture"));
     EXPECT_FALSE(driver.shown("review"));
-    add(-2022);
+    addPhoto(kPending);
     EXPECT_TRUE(driver.shown("review"));
     sent();
     ASSERT_TRUE(driver.tap("btn_delete")) << driver.why();
     driver.wait(0.5);
-    EXPECT_FALSE(driver.shown("PhotoDeletePanel"));  // it is being looked at
-    add(-2021);
+    EXPECT_FALSE(driver.shown("PhotoDeletePanel"));  // not during the review
+    addPhoto(kRejected);
     EXPECT_TRUE(driver.shown("film/cell_2/rejected"));
     EXPECT_EQ(driver.text("reviewText"), "图片没有通过审核");
     const Json second = account()["album"][1];
-    ASSERT_TRUE(driver.drag("film", {0, -500})) << driver.why();  // it stands at the new one
+    ASSERT_TRUE(driver.drag("film", {0, -500})) << driver.why();  // the strip has moved to the new photo
     driver.wait(1);
     ASSERT_TRUE(driver.tap("film/cell_0")) << driver.why();
     driver.wait(0.5);
@@ -213,7 +213,7 @@ TEST_F(ProfilePages, AnAlbumGrowsThroughItsReview) {
     EXPECT_EQ(account()["album"][0], second);
 }
 
-TEST_F(ProfilePages, NobodyShowsWhatLiesElsewhere) {
+TEST_F(ProfilePages, RefusesFilesThatWereNotUploaded) {
     for (const char* file : {"http://elsewhere/a.png", "", "../a.png"}) {
         int code = 0;
         Machine::requestMsg("resource_review", {{"scene", 2}, {"filePath", file}},
@@ -224,8 +224,8 @@ TEST_F(ProfilePages, NobodyShowsWhatLiesElsewhere) {
     EXPECT_EQ(account()["album"].size(), 0u);
 }
 
-// The picture chosen before comes late: it is not shown, and nothing offers to delete it.
-TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
+// The first photo arrives after the player has chosen the second one. It is not shown, and can't be deleted.
+TEST_F(ProfilePages, ShowsOnlyTheChosenPhoto) {
     Json album = Json::list();
     for (int photo : {0, 1}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
     change([&](Json& account) { account.set("album", album); });
@@ -245,10 +245,10 @@ TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
     driver.wait(1);
     const double x = screen->offset().x;
     driver.wait(2);
-    EXPECT_NEAR(screen->offset().x - x, -24, 0.5);  // 120 ticks; the picture is wide
+    EXPECT_NEAR(screen->offset().x - x, -24, 0.5);  // in 120 ticks, because the photo is wider than the screen
 }
 
-TEST_F(ProfilePages, TheServersPhotosLeaveNothingOfTheScreenBlack) {
+TEST_F(ProfilePages, FillsTheScreenWithEachServerPhoto) {
     Json album = Json::list();
     for (int photo : {0, 1, 2}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
     change([&](Json& account) { account.set("album", album); });
@@ -264,7 +264,7 @@ TEST_F(ProfilePages, TheServersPhotosLeaveNothingOfTheScreenBlack) {
     }
 }
 
-TEST_F(ProfilePages, APictureThatIsGoneCanBeTakenOut) {
+TEST_F(ProfilePages, DeletesAMissingPhoto) {
     change([](Json& account) {
         account.set("album", Json::list({{{"url", "{host}/photo/0.png"}}, {{"url", "{host}/upload/gone.png"}}}));
     });
@@ -282,7 +282,7 @@ TEST_F(ProfilePages, APictureThatIsGoneCanBeTakenOut) {
     EXPECT_FALSE(driver.shown("lost"));
 }
 
-TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
+TEST_F(ProfilePages, CountsPlaysOfOtherPlayersVoices) {
     open("", 1);
     ASSERT_TRUE(driver.tap("voiceBtn")) << driver.why();
     driver.wait(1);
@@ -302,7 +302,7 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
     ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
     driver.wait(0.5);
     EXPECT_EQ(driver.text("voiceText"), "语音播放 5");
-    auto leave = [this] {
+    auto closeStopsTheVoice = [this] {
         house.sent();
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
         driver.wait(0.5);
@@ -311,17 +311,17 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
             stopped |= line.find("setRecording") != line.npos && line.find("\"isPlay\":0") != line.npos;
         return stopped;
     };
-    EXPECT_TRUE(leave());
+    EXPECT_TRUE(closeStopsTheVoice());
 
-    // Before the phone has said that it plays, too.
+    // The voice is also stopped if the phone hasn't reported yet that it plays.
     house.phone().script("setRecording", {.behavior = PhoneScript::Behavior::delay, .seconds = 3, .times = 1});
     open(other, 1);
     ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
-    EXPECT_TRUE(leave());
+    EXPECT_TRUE(closeStopsTheVoice());
 }
 
-// Where the phone does not see to that itself.
-TEST_F(ProfilePages, TheMusicRestsWhileAVoicePlays) {
+// On iOS. On Android, the phone pauses the music itself.
+TEST_F(ProfilePages, PausesTheMusicWhileAVoicePlays) {
     house.phone().options().platform = Platform::ios;
     house.runOnServer([this](LocalServer& server) {
         server.account(other).set("voice", {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 3}});
@@ -338,7 +338,7 @@ TEST_F(ProfilePages, TheMusicRestsWhileAVoicePlays) {
     EXPECT_EQ(Sound::currentMusic(), before);
 }
 
-TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {
+TEST_F(ProfilePages, ListsVisitorsAndGuards) {
     house.runOnServer([this](LocalServer& server) {
         for (const char* link : {"centIndex", "centIndex", "spot_guard"})
             server.scheduleResident(other, 1, link, {{"_accid", PD::user.accid}});
@@ -359,7 +359,7 @@ TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {
     EXPECT_TRUE(driver.shown("GuardRecrdPanel/cell_0/lit"));
 }
 
-TEST_F(ProfilePages, TheWardrobeLeavesOutWhatThisVersionLacks) {
+TEST_F(ProfilePages, LeavesOutUnknownItemsInTheWardrobe) {
     answer("userinfo_skin_list",
            {{"skins",
              Json::list({{{"id", 1}, {"lv", 1}}, {{"id", 2}, {"lv", 3}, {"name", "草莓(皮肤)"}}, {{"id", 987654}}})}});

@@ -1,4 +1,4 @@
-// Profiles: one's own and another player's, on one screen and from one world.
+// Tests the profile, the player's own and another player's, with the real server.
 #include "src/features/friends/Profile.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
@@ -14,7 +14,7 @@
 #include "tests/logged_in.h"
 
 namespace {
-struct Profiles : LoggedIn {
+struct Profile : LoggedIn {
     const std::string other = Resident{7}.accid();
     void open(const std::string& accid) {
         AM::openUserInfoPanel(accid);
@@ -22,7 +22,7 @@ struct Profiles : LoggedIn {
     }
 };
 
-TEST_F(Profiles, FollowingIsKeptAndCounted) {
+TEST_F(Profile, StoresAndCountsFollowedPlayers) {
     open(other);
     EXPECT_EQ(driver.text("name"), Resident{7}.nickname());
     EXPECT_FALSE(driver.shown("editBtn"));
@@ -40,17 +40,16 @@ TEST_F(Profiles, FollowingIsKeptAndCounted) {
     EXPECT_FALSE(driver.shown("basePanel"));
 }
 
-// Nobody sees the last player's profile over their own login.
-TEST_F(Profiles, GoWithTheLogin) {
+TEST_F(Profile, ClosesAtTheLoginScreen) {
     open("");
     MainScene::gotoScene(MainScene::login);
     driver.wait(0.2);
     EXPECT_FALSE(driver.shown("UserInfoPanel"));
 }
 
-// A gift costs what the server says, once, whatever becomes of the screen, the taps and the answer.
-TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
-    constexpr double kLike = 500;
+// Second taps, a closed profile and a lost reply don't change what a gift costs.
+TEST_F(Profile, ChargesEachGiftOnce) {
+    constexpr double kPrice = 500;
     auto gold = [this] { return account()["wallet"]["gold"].number(); };
     auto charm = [this] {
         int64_t charm = 0;
@@ -59,7 +58,7 @@ TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
     };
     const double before = gold();
     open(other);
-    const int64_t liked = charm();
+    const int64_t oldCharm = charm();
     house.runOnServer([](LocalServer& server) {
         server.script("sendGift", {.action = ServerScript::Action::delay, .seconds = 2, .times = 1});
     });
@@ -73,11 +72,11 @@ TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
     driver.wait(3);
     EXPECT_FALSE(driver.shown("HomePage"));
     EXPECT_EQ(sent()["link sendGift"], 1);
-    EXPECT_EQ(gold(), before - kLike);
-    EXPECT_EQ(PD::user.coin, before - kLike);
-    EXPECT_EQ(charm(), liked + 1);
+    EXPECT_EQ(gold(), before - kPrice);
+    EXPECT_EQ(PD::user.coin, before - kPrice);
+    EXPECT_EQ(charm(), oldCharm + 1);
 
-    // It was paid, but the answer got lost: the game asks what is left.
+    // The server has charged the gift, but its reply is lost. So the game asks what is left.
     open(other);
     change([](Json& account) { account.ensure("wallet").addTo("gold", -500); });
     house.script("sendGift", {.action = ServerScript::Action::fail, .times = 1});
@@ -85,11 +84,11 @@ TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
     driver.wait(1);
     ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
     driver.wait(10);
-    EXPECT_EQ(gold(), before - 2 * kLike);
-    EXPECT_EQ(PD::user.coin, before - 2 * kLike);
+    EXPECT_EQ(gold(), before - 2 * kPrice);
+    EXPECT_EQ(PD::user.coin, before - 2 * kPrice);
 }
 
-TEST_F(Profiles, BlockingAsksAndUnblockingDoesNot) {
+TEST_F(Profile, AsksBeforeBlockingButNotBeforeUnblocking) {
     open(other);
     ASSERT_TRUE(driver.tap("blackBtn")) << driver.why();
     driver.wait(0.2);
@@ -105,10 +104,10 @@ TEST_F(Profiles, BlockingAsksAndUnblockingDoesNot) {
     EXPECT_FALSE(ChatHistory::checkIsInBlackList(other));
 }
 
-TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
+TEST_F(Profile, ReportsOnlyTheTickedReasons) {
     Panels::open("InformPanel", {{"accid", other}, {"nickname", "某人"}});
     driver.wait(1);
-    auto say = [this](int characters) {
+    auto submit = [this](int characters) {
         std::string text;
         while (characters-- > 0) text += "字";
         dynamic_cast<TextField*>(driver.node("content"))->setText(text);
@@ -123,9 +122,9 @@ TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
         ASSERT_TRUE(driver.tap(std::string("types/") + type + "/check")) << driver.why();
         driver.wait(0.2);
     }
-    say(51);
+    submit(51);
     EXPECT_TRUE(driver.shown("InformPanel"));
-    say(50);
+    submit(50);
     EXPECT_FALSE(driver.shown("InformPanel"));
     const Json reports = account()["reports"];
     ASSERT_EQ(reports.size(), 1u);
@@ -133,7 +132,7 @@ TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
     EXPECT_EQ(reports[0]["type"].text(), "1,3");
 }
 
-TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
+TEST_F(Profile, ChargesOnlyTheSecondChangeOfGender) {
     open("");
     ASSERT_TRUE(driver.tap("editBtn")) << driver.why();
     driver.wait(1);
@@ -162,8 +161,9 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
     EXPECT_EQ(PD::user.age, 7);
 }
 
-// The free name is gone although nobody said so, and the next one has its price: it isn't paid unseen.
-TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
+// The lost reply would have said that the free change is used up. Now a change costs diamonds, and the game must not
+// charge the player before it has shown the price.
+TEST_F(Profile, ShowsANewNameAfterALostReply) {
     constexpr const char *kFirst = "小青蛇", *kSecond = "小白蛇";
     const double before = PD::user.diamond, price = double(Economy::amount("profile.name"));
     house.runOnServer([](LocalServer& server) {
@@ -190,7 +190,7 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     Panels::open("ModifyNickNamePanel");
     driver.wait(1);
     choose("小<蛇 ");
-    EXPECT_EQ(PD::user.nick, "小＜蛇");  // as all others read it
+    EXPECT_EQ(PD::user.nick, "小＜蛇");  // as the server changes it
 
     change([price](Json& account) { account.ensure("wallet").set("diamonds", price - 1); });
     PD::setDiamond(price - 1);
@@ -201,7 +201,7 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     EXPECT_EQ(PD::user.nick, "小＜蛇");
 }
 
-TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
+TEST_F(Profile, StoresTheCityChosenOnThePhone) {
     Panels::open("ModifyUserInfoPanel");
     driver.wait(1);
     house.phone().script("selectCity", {.body = {{"province", "四川"}, {"city", "成都"}}});
@@ -211,7 +211,7 @@ TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
     EXPECT_EQ(account()["user"]["location"]["city"], "成都");
 }
 
-TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
+TEST_F(Profile, OpensTheChatOnlyForEnoughDressLevels) {
     house.script("userInfo", {.body = {{"code", 0}, {"data", {{"redEnvelopes", {{"massDressUpLv", 5}}}}}}});
     MainScene::gotoScene(MainScene::login);
     ASSERT_TRUE(reach("hall"));
@@ -227,46 +227,46 @@ TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
     EXPECT_EQ(ChatHistory::privateCurChatId, other);
 }
 
-// The buttons at the right stay free.
-TEST_F(Profiles, LongFactsAreWrittenSmaller) {
-    for (const auto& [crowd, whole] : {std::pair{7, true}, {123'456'789, false}}) {
+// Long lines must not cover the buttons at the right.
+TEST_F(Profile, ShrinksLongLines) {
+    for (const auto& [count, fits] : {std::pair{7, true}, {123'456'789, false}}) {
         house.script("centIndex", {.body = {{"code", 0},
                                             {"data",
                                              {{"nickname", "小蛇"},
                                               {"location", {{"province", "内蒙古"}, {"city", "呼伦贝尔"}}},
-                                              {"fockOnCount", crowd},
-                                              {"fansCount", crowd + 1}}}}});
+                                              {"fockOnCount", count},
+                                              {"fansCount", count + 1}}}}});
         open(other);
-        EXPECT_TRUE(App::matchesPattern("*关注 " + std::to_string(crowd) + " 粉丝 " + std::to_string(crowd + 1) + "*",
+        EXPECT_TRUE(App::matchesPattern("*关注 " + std::to_string(count) + " 粉丝 " + std::to_string(count + 1) + "*",
                                         driver.text("UserInfoPanel")));
         const Node* facts = driver.node("facts");
-        EXPECT_EQ(facts->scaleX() == 1, whole);
+        EXPECT_EQ(facts->scaleX() == 1, fits);
         EXPECT_LE(facts->width() * facts->scaleX(), 607);
     }
 }
 
-TEST_F(Profiles, HeartsFollowTheCharm) {
+TEST_F(Profile, ShowsTheHeartOfTheCharmLevel) {
     open("");
     struct Case {
         int charm;
         const char* heart;  // "": none
     };
-    for (const Case& one : {Case{0, ""},
-                            {1, "hp_charmIcon1.png"},
-                            {100, "hp_charmIcon1.png"},
-                            {101, "hp_charmIcon2.png"},
-                            {50000, "hp_charmIcon5.png"},
-                            {50001, "hp_charmIcon6.png"}}) {
-        Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", other}, {"charmVal", 7}});  // somebody else's
-        Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", PD::user.accid}, {"charmVal", one.charm}});
-        EXPECT_EQ(driver.text("charmText"), std::to_string(one.charm));
+    for (const Case& c : {Case{0, ""},
+                          {1, "hp_charmIcon1.png"},
+                          {100, "hp_charmIcon1.png"},
+                          {101, "hp_charmIcon2.png"},
+                          {50000, "hp_charmIcon5.png"},
+                          {50001, "hp_charmIcon6.png"}}) {
+        Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", other}, {"charmVal", 7}});  // another player's
+        Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", PD::user.accid}, {"charmVal", c.charm}});
+        EXPECT_EQ(driver.text("charmText"), std::to_string(c.charm));
         auto* heart = dynamic_cast<Image*>(driver.node("charmIcon"));
         ASSERT_TRUE(heart);
-        EXPECT_EQ(heart->visible() ? heart->picture() : "", one.heart) << one.charm;
+        EXPECT_EQ(heart->visible() ? heart->picture() : "", c.heart) << c.charm;
     }
 }
 
-TEST_F(Profiles, ARefusedSignatureGoesBack) {
+TEST_F(Profile, RestoresTheSignatureAfterARefusal) {
     open("");
     ASSERT_TRUE(driver.type("TextField_sig", "第一句")) << driver.why();
     driver.tapAt({500, 230});  // beside the field
@@ -283,42 +283,43 @@ TEST_F(Profiles, ARefusedSignatureGoesBack) {
 
 Json frame(int id, int left, bool owned = true) { return {{"id", id}, {"surplus_time", left}, {"owned", int(owned)}}; }
 
-TEST_F(Profiles, AnAvatarThatIsRefusedIsNotWorn) {
+TEST_F(Profile, KeepsTheAvatarAfterARefusal) {
     const std::string before = PD::user.headUrl;
     Panels::open("ChangeHeadPanel");
     driver.wait(1);
-    const std::string other = before.ends_with("/0.png") ? "avatars/cell_1" : "avatars/cell_0";
+    const std::string cell = before.ends_with("/0.png") ? "avatars/cell_1" : "avatars/cell_0";
     house.script("modifyUserInfo", {.body = {{"code", 5}, {"message", "不行"}}});
-    ASSERT_TRUE(driver.tap(other)) << driver.why();
+    ASSERT_TRUE(driver.tap(cell)) << driver.why();
     driver.wait(1);
     EXPECT_EQ(PD::user.headUrl, before);
-    EXPECT_FALSE(driver.shown(other + "/State_inUse"));
+    EXPECT_FALSE(driver.shown(cell + "/State_inUse"));
     house.clearScripts();
-    ASSERT_TRUE(driver.tap(other)) << driver.why();
+    ASSERT_TRUE(driver.tap(cell)) << driver.why();
     driver.wait(1);
     EXPECT_NE(PD::user.headUrl, before);
-    EXPECT_TRUE(driver.shown(other + "/State_inUse"));
+    EXPECT_TRUE(driver.shown(cell + "/State_inUse"));
 
-    bool worn = true;  // nor what belongs to nobody
+    // Players can't wear a picture that they haven't uploaded.
+    bool worn = true;
     AM::modifyUserInfo({.avatar = "http://elsewhere/a.png", .avatarType = 2},
                        [&](const Reply& reply) { worn = reply.ok(); });
     driver.wait(1);
     EXPECT_FALSE(worn);
 }
 
-TEST_F(Profiles, AnEarnedAvatarIsNewUntilItIsWorn) {
-    int64_t fresh = 0;
+TEST_F(Profile, MarksAnEarnedAvatarAsNewUntilItIsWorn) {
+    int64_t newAvatar = 0;
     auto refresh = [&] {
         Machine::requestMsg("refresh_hall", Json::object(),
-                            [&](const Reply& reply) { fresh = reply.data()["newAvatarTips"].integer(); });
+                            [&](const Reply& reply) { newAvatar = reply.data()["newAvatarTips"].integer(); });
         driver.wait(0.5);
     };
     change([](Json& account) {
         for (Resident who{1}; who.number <= 5; ++who.number) account.ensure("follows").push(who.accid());
     });
     refresh();
-    EXPECT_EQ(fresh, 43005);
-    PD::setNewHeadId(int(fresh));
+    EXPECT_EQ(newAvatar, 43005);
+    PD::setNewHeadId(int(newAvatar));
     open("");
     EXPECT_TRUE(driver.shown("HomePage/headNew"));
     ASSERT_TRUE(driver.tap("HomePage/head")) << driver.why();
@@ -330,10 +331,10 @@ TEST_F(Profiles, AnEarnedAvatarIsNewUntilItIsWorn) {
     EXPECT_TRUE(driver.shown("avatars/cell_4/State_inUse"));
     EXPECT_FALSE(driver.shown("avatars/cell_4/headNew"));
     refresh();
-    EXPECT_EQ(fresh, 0);
+    EXPECT_EQ(newAvatar, 0);
 }
 
-TEST_F(Profiles, AFrameCanBeWornAfterALostAnswer) {
+TEST_F(Profile, WearsAFrameAfterALostReply) {
     Panels::open("ChangeHeadPanel", {{"tab", 2}});
     driver.wait(1);
     ASSERT_TRUE(driver.tap("frames/cell_1")) << driver.why();
@@ -348,7 +349,7 @@ TEST_F(Profiles, AFrameCanBeWornAfterALostAnswer) {
     EXPECT_EQ(account()["user"]["picFrameId"], 41001);
 }
 
-TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
+TEST_F(Profile, KeepsAWornFrameThatWasRenewed) {
     auto serve = [this](int left) {
         house.script("headBoxList",
                      {.body = {{"code", 0}, {"data", {{"list", Json::list({frame(41001, left), frame(41000, -1)})}}}}});
@@ -356,33 +357,33 @@ TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
     struct Case {
         int left, worn;
     };
-    for (const Case& one : {Case{100, 41001}, {-1, 41001}, {3, 41000}}) {
+    for (const Case& c : {Case{100, 41001}, {-1, 41001}, {3, 41000}}) {
         serve(3);
         AM::getHeadBoxList();
         driver.wait(0.5);
         PD::setHeadBox(41001, -1);
-        serve(one.left);
+        serve(c.left);
         Panels::open("ChangeHeadPanel", {{"tab", 2}});
         driver.wait(6);
-        EXPECT_EQ(PD::user.picFrameId, one.worn) << one.left;
+        EXPECT_EQ(PD::user.picFrameId, c.worn) << c.left;
         ASSERT_TRUE(driver.tap("ChangeHeadPanel/btn_close")) << driver.why();
         driver.wait(1);
     }
 }
 
-void wonLastWeek(LocalServer& server) {
+void winLastWeeksBoard(LocalServer& server) {
     addScore(server.account(PD::user.accid), "endless", 9'000, server.now() - 7 * 24 * 3600'000LL);
     Call call = callOf(server, PD::user.accid);
     closeEndedPeriods(call);
 }
 
-TEST_F(Profiles, ALentFrameIsWornForItsTime) {
+TEST_F(Profile, TakesOffALentFrameWhenItExpires) {
     constexpr int kLaurel = 41009;
-    house.runOnServer(wonLastWeek);
+    house.runOnServer(winLastWeeksBoard);
     AM::getHeadBoxList();
     driver.wait(1);
     auto frame = [&] {
-        return *std::ranges::find(PD::headBoxData, kLaurel, [](const Json& one) { return one["id"].integer(); });
+        return *std::ranges::find(PD::headBoxData, kLaurel, [](const Json& record) { return record["id"].integer(); });
     };
     EXPECT_NEAR(frame()["surplus_time"].number(), 7 * 24 * 3600, 5);
     Machine::requestMsg("setHeadBox", {{"propId", kLaurel}}, [](const Reply& reply) { EXPECT_TRUE(reply.ok()); });
@@ -394,13 +395,13 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     EXPECT_EQ(account()["user"]["picFrameId"], 41000);
 }
 
-TEST_F(Profiles, ALentAvatarComesOffByItself) {
+TEST_F(Profile, TakesOffALentAvatarWhenItExpires) {
     constexpr int kPig = 43011;
-    house.runOnServer(wonLastWeek);
+    house.runOnServer(winLastWeeksBoard);
     AM::getHeadList();
     driver.wait(1);
-    const Json& all = PD::headListData["list"];
-    const Json pig = *std::ranges::find(all, kPig, [](const Json& one) { return one["id"].integer(); });
+    const Json& avatars = PD::headListData["list"];
+    const Json pig = *std::ranges::find(avatars, kPig, [](const Json& avatar) { return avatar["id"].integer(); });
     EXPECT_EQ(pig["owned"], 1);
     SocketClient::sendData({.key = Messages::ChangeUserParams, .value = {{"headUrl", pig["imgPath"]}}});
     driver.wait(1);
@@ -411,7 +412,7 @@ TEST_F(Profiles, ALentAvatarComesOffByItself) {
     EXPECT_EQ(PD::user.headUrl, SET::host + PM.defaultHeadId);
 }
 
-TEST_F(Profiles, FramesThatCanBeWornHangFirst) {
+TEST_F(Profile, ListsOwnedFramesFirst) {
     const Json list = Json::list({frame(41012, 0, false), frame(41003, 0, false), frame(41030, 100), frame(41010, 90),
                                   frame(41005, -1), frame(41000, 0)});
     house.script("headBoxList", {.body = {{"code", 0}, {"data", {{"list", list}}}}});
@@ -420,12 +421,13 @@ TEST_F(Profiles, FramesThatCanBeWornHangFirst) {
     Panels::open("ChangeHeadPanel", {{"tab", 2}});
     driver.wait(1);
     std::vector<int64_t> order;
-    for (const Json& one : PD::headBoxData) order.push_back(one["id"].integer());
+    for (const Json& record : PD::headBoxData) order.push_back(record["id"].integer());
     EXPECT_EQ(order, (std::vector<int64_t>{41000, 41005, 41010, 41030, 41003, 41012}));
-    for (const auto& [cell, sign] : {std::pair{0, "expired"}, {1, ""}, {2, ""}, {4, "lock"}})
-        for (const char* one : {"expired", "lock"})
-            EXPECT_EQ(driver.shown("frames/cell_" + std::to_string(cell) + "/State_" + one), std::string(one) == sign)
-                << cell << one;
+    for (const auto& [cell, expected] : {std::pair{0, "expired"}, {1, ""}, {2, ""}, {4, "lock"}})
+        for (const char* state : {"expired", "lock"})
+            EXPECT_EQ(driver.shown("frames/cell_" + std::to_string(cell) + "/State_" + state),
+                      std::string(state) == expected)
+                << cell << state;
     ASSERT_TRUE(driver.tap("frames/cell_2")) << driver.why();
     EXPECT_TRUE(driver.shown("Button_use"));
     EXPECT_TRUE(driver.text("ChangeHeadPanel/time").starts_with("使用时间：")) << driver.text("ChangeHeadPanel/time");

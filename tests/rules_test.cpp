@@ -1,44 +1,47 @@
-// Everybody in a room plays the match on a machine of their own, and all must come to the same.
+// Tests the rules of matches. In a room, each player's computer simulates the match by itself, and all must get the
+// same result.
 #include <gtest/gtest.h>
 
 #include <set>
 
 #include "tests/fixed_match.h"
 
-// Whoever changes a rule writes the new number down: programs that play by other rules are then kept apart.
-TEST(Rules, AFixedMatchComesToWhatIsWritten) {
-    const uint32_t now = fixedMatch();
-    EXPECT_EQ(now, arena::kRulesHash) << std::hex << "now 0x" << now;
+// If you have changed a rule, write the new number to `arena::kRulesHash`. Games with different rules then don't play
+// in the same room.
+TEST(Rules, FixedMatchesGiveTheRecordedHash) {
+    const uint32_t hash = fixedMatch();
+    EXPECT_EQ(hash, arena::kRulesHash) << std::hex << "the new hash is 0x" << hash;
 }
 
-// A team with people in it grows faster than those without, and nobody does where all have some, or at the top.
-TEST(Rules, PeopleAreHelpedAgainstTheComputerAlone) {
+// Teams with players grow faster than those without. Nobody does if all teams have players, or at the highest ranks.
+TEST(Rules, TeamsWithPlayersGrowFasterThanTheComputersTeams) {
     const arena::Mode& mode = *arena::Mode::of(arena::team);
-    const auto growth = [&](const Json& players, int rankId) {
+    const auto bonuses = [&](const Json& players, int rankId) {
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), players, 1);
-        std::vector<double> helped;
-        for (const arena::Snake& one : field->world().snakes())
-            if (one.bonus.growth > 0) helped.push_back(one.bonus.growth);
-        return helped;
+        std::vector<double> found;
+        for (const arena::Snake& snake : field->world().snakes())
+            if (snake.bonus.growth > 0) found.push_back(snake.bonus.growth);
+        return found;
     };
-    const Json one = Json::list({"0", "3"}), two = Json::list({"0", "1"}), all = Json::list({"0", "1", "2"});
-    EXPECT_EQ(growth(one, 30101).size(), 5u);
-    EXPECT_EQ(growth(two, 30101).size(), 10u);
-    EXPECT_EQ(growth(all, 30101).size(), 0u);
-    EXPECT_LT(growth(one, 30115).at(0), growth(one, 30101).at(0)) << "it fades on the way up";
-    EXPECT_EQ(growth(one, 30125).size(), 0u);
+    const Json playersInOneTeam = Json::list({"0", "3"}), playersInTwoTeams = Json::list({"0", "1"}),
+               playersInAllTeams = Json::list({"0", "1", "2"});
+    EXPECT_EQ(bonuses(playersInOneTeam, 30101).size(), 5u);
+    EXPECT_EQ(bonuses(playersInTwoTeams, 30101).size(), 10u);
+    EXPECT_EQ(bonuses(playersInAllTeams, 30101).size(), 0u);
+    EXPECT_LT(bonuses(playersInOneTeam, 30115).at(0), bonuses(playersInOneTeam, 30101).at(0));
+    EXPECT_EQ(bonuses(playersInOneTeam, 30125).size(), 0u);
 }
 
-// Whatever the computer's seats say, and whatever nonsense a seat holds.
-TEST(Rules, HowHighPeopleStandIsTheMeanOfTheirTiers) {
-    const auto climbed = [](arena::ModeId id, const Json& first, const Json& second, int others) {
+// The ranks of the computer's seats don't count. Invalid ranks count as the lowest or the highest.
+TEST(Rules, DifficultyIsTheMeanOfThePlayersRanks) {
+    const auto difficulty = [](arena::ModeId id, const Json& first, const Json& second, int computersRank) {
         const arena::Mode& mode = *arena::Mode::of(id);
         Json battle = Json::list();
-        for (const Json& seat : seatsOf(mode, others))
+        for (const Json& seat : seatsOf(mode, computersRank))
             battle.push(battle.size() < 2 ? Json(seat).set("rankId", battle.size() ? second : first) : seat);
         return arena::Field::ofRoom(mode, battle, Json::list({"0", "1"}), 1)->rankDifficulty();
     };
-    for (const auto& [first, second, much] : std::vector<std::tuple<Json, Json, double>>{
+    for (const auto& [first, second, expected] : std::vector<std::tuple<Json, Json, double>>{
              {30101, 30101, 0},
              {30106, 30106, 0},
              {30125, 30125, 1},
@@ -47,38 +50,39 @@ TEST(Rules, HowHighPeopleStandIsTheMeanOfTheirTiers) {
              {Json(), "?", 0},
              {-1e300, 30106, 0},
          })
-        EXPECT_DOUBLE_EQ(climbed(arena::team, first, second, 30113), much) << first.dump() << " " << second.dump();
-    EXPECT_EQ(climbed(arena::devour, 30125, 30125, 30125), 0);
+        EXPECT_DOUBLE_EQ(difficulty(arena::team, first, second, 30113), expected)
+            << first.dump() << " " << second.dump();
+    EXPECT_EQ(difficulty(arena::devour, 30125, 30125, 30125), 0);
 }
 
-// Without a goal of their own, snakes hunt by their temper alone.
-TEST(Rules, WhoOnlyEatsBelowHuntsAtTheTop) {
+// In endless mode, the computer's snakes have no task, so only their character decides whether they hunt.
+TEST(Rules, ComputerSnakesHuntOnlyAtHighRanks) {
     arena::Mode mode = *arena::Mode::of(arena::team);
     mode.id = arena::endless, mode.timid = 0, mode.greedy = 1;
-    for (const bool top : {false, true}) {
-        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, top ? 30125 : 30101), Json::list({"0"}), 1);
+    for (const bool atTopRank : {false, true}) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, atTopRank ? 30125 : 30101), Json::list({"0"}), 1);
         field->obey({arena::Order::steerByComputer});
         std::set<int> hunters;
         for (int tick = 0; tick < 120 * arena::kTicksPerSecond; ++tick) {
             field->tick();
-            for (const arena::Snake& one : field->world().snakes())
-                if (field->crowd().isHunting(one.id, 0)) hunters.insert(one.id);
+            for (const arena::Snake& snake : field->world().snakes())
+                if (field->crowd().isHunting(snake.id, 0)) hunters.insert(snake.id);
         }
-        EXPECT_EQ(!hunters.empty(), top);
+        EXPECT_EQ(!hunters.empty(), atTopRank);
     }
 }
 
-TEST(Rules, NobodyHuntsAMate) {
+TEST(Rules, SnakesDontHuntTeammates) {
     arena::Mode mode = *arena::Mode::of(arena::team);
     mode.timid = mode.greedy = 0;
     const auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2", "3", "4", "5"}), 1);
     for (uint8_t player = 0; player < 6; ++player) field->obey({arena::Order::steerByComputer, player});
-    const std::deque<arena::Snake>& all = field->world().snakes();
+    const std::deque<arena::Snake>& snakes = field->world().snakes();
     int hunted = 0;
     for (int tick = 0; tick < 120 * arena::kTicksPerSecond; ++tick) {
         field->tick();
-        for (const arena::Snake& hunter : all) {
-            for (const arena::Snake& prey : all) {
+        for (const arena::Snake& hunter : snakes) {
+            for (const arena::Snake& prey : snakes) {
                 if (!field->crowd().isHunting(hunter.id, prey.id)) continue;
                 ++hunted;
                 ASSERT_FALSE(hunter.isTeammateOf(prey)) << hunter.id << " hunts " << prey.id << " in tick " << tick;
@@ -88,11 +92,11 @@ TEST(Rules, NobodyHuntsAMate) {
     EXPECT_GT(hunted, 0);
 }
 
-// The match's own functions stand in for the library's.
-TEST(Rules, TheirNumbersAreRight) {
-    arena::Chance dice(1);
+// Matches use their own mathematical functions, because those of the standard library differ between computers.
+TEST(Rules, MathFunctionsAreAccurate) {
+    arena::Chance random(1);
     for (int i = 0; i < 20000; ++i) {
-        const double angle = dice.between(-20, 20), x = dice.between(1e-3, 9000), y = dice.between(-3, 3);
+        const double angle = random.between(-20, 20), x = random.between(1e-3, 9000), y = random.between(-3, 3);
         EXPECT_NEAR(arena::towards(angle).x, std::cos(angle), 1e-13);
         EXPECT_NEAR(arena::towards(angle).y, std::sin(angle), 1e-13);
         EXPECT_NEAR(arena::headingOf({y, x - 4000}), std::atan2(x - 4000, y), 1e-13);
@@ -101,7 +105,7 @@ TEST(Rules, TheirNumbersAreRight) {
     }
 }
 
-TEST(Rules, ARevivalBringsAHelmet) {
+TEST(Rules, RevivedSnakesHaveAHelmet) {
     arena::Field field(*arena::Mode::of(arena::endless), {}, {}, {{}}, 7);
     arena::Player& player = field.players().front();
     field.obey({arena::Order::die});
@@ -111,11 +115,11 @@ TEST(Rules, ARevivalBringsAHelmet) {
     EXPECT_EQ(field.snakeOf(player).armour, 1);
 }
 
-TEST(Rules, NoTwoRivalsHaveOneName) {
+TEST(Rules, OpponentsHaveDifferentNames) {
     const std::vector<std::string> names = [] {
-        std::vector<std::string> all;
-        for (int i = 0; i < 200; ++i) all.push_back(std::to_string(i));
-        return all;
+        std::vector<std::string> numbers;
+        for (int i = 0; i < 200; ++i) numbers.push_back(std::to_string(i));
+        return numbers;
     }();
     for (const auto mode : {arena::devour, arena::endless}) {
         const arena::Field field(*arena::Mode::of(mode), {}, {{1, 2}, names, {}}, {{}}, 7);
@@ -126,13 +130,13 @@ TEST(Rules, NoTwoRivalsHaveOneName) {
     }
 }
 
-TEST(Rules, TheLessSomebodyHasReachedTheShorterAreTheRivals) {
+TEST(Rules, BeginnersMeetShorterOpponents) {
     for (const arena::ModeId mode : {arena::endless, arena::survival}) {
         auto longest = [&](double beginner) {
             const arena::Field field(*arena::Mode::of(mode), {{"beginner", beginner}}, {}, {{}}, 7);
-            double most = 0;
-            for (const arena::Snake& snake : field.world().snakes()) most = std::max(most, snake.length);
-            return most;
+            double length = 0;
+            for (const arena::Snake& snake : field.world().snakes()) length = std::max(length, snake.length);
+            return length;
         };
         EXPECT_LE(longest(1), 500);
         EXPECT_LT(longest(1), longest(0.5));
@@ -140,26 +144,28 @@ TEST(Rules, TheLessSomebodyHasReachedTheShorterAreTheRivals) {
     }
 }
 
-// The others' remains are most of what one eats in survival, and shorter ones leave less.
-TEST(Rules, OnlyWhoIsSparedInSurvivalGrowsFaster) {
-    const auto grows = [](arena::ModeId mode, double beginner) {
+// In survival, a snake eats mostly the remains of others. Shorter opponents leave less, so beginners grow faster
+// instead.
+TEST(Rules, BeginnersGrowFasterInSurvival) {
+    const auto growthBonus = [](arena::ModeId mode, double beginner) {
         const arena::Field field(*arena::Mode::of(mode), {{"beginner", beginner}}, {}, {{}}, 7);
         return field.snakeOf(field.players().front()).bonus.growth;
     };
-    EXPECT_GT(grows(arena::survival, 1), grows(arena::survival, 0.5));
-    EXPECT_GT(grows(arena::survival, 0.5), 0);
-    EXPECT_EQ(grows(arena::survival, 0), 0);
-    EXPECT_EQ(grows(arena::endless, 1), 0);
+    EXPECT_GT(growthBonus(arena::survival, 1), growthBonus(arena::survival, 0.5));
+    EXPECT_GT(growthBonus(arena::survival, 0.5), 0);
+    EXPECT_EQ(growthBonus(arena::survival, 0), 0);
+    EXPECT_EQ(growthBonus(arena::endless, 1), 0);
 }
 
-TEST(Rules, WhoIsNewGetsAmongTheFirstFive) {
+TEST(Rules, BeginnersReachTheTopFive) {
     arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", 1}}, {}, {{}}, 7);
     field.steerByComputer(field.players().front(), arena::Temper::timid);
     constexpr int kMinute = 60 * arena::kTicksPerSecond;
     for (int i = 0; i < kMinute; ++i) field.tick();
     const arena::Snake& own = field.snakeOf(field.players().front());
     EXPECT_TRUE(own.alive);
-    EXPECT_LE(std::ranges::count_if(field.world().snakes(),
-                                    [&](const arena::Snake& one) { return one.alive && one.length > own.length; }),
-              4);
+    EXPECT_LE(
+        std::ranges::count_if(field.world().snakes(),
+                              [&](const arena::Snake& snake) { return snake.alive && snake.length > own.length; }),
+        4);
 }

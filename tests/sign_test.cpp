@@ -1,4 +1,4 @@
-// The daily sign-in: what it shows of the week, the three ways to claim, and what becomes of a claim that goes wrong.
+// Tests the daily sign-in: its window, the ways to claim, failed claims, and the server's rewards.
 
 #include "engine/widgets/Widgets.h"
 #include "server/Calendar.h"
@@ -20,7 +20,7 @@ protected:
         EXPECT_EQ(play(std::string("open SignPanel ") + para), "");
         driver.wait(1);
     }
-    void week(int status, int multiple, const std::string& days) {
+    void setWeek(int status, int multiple, const std::string& days) {
         EXPECT_EQ(play(R"(reply sign_index {"code":0,"data":{"status":1,"today_status":)" + std::to_string(status) +
                        R"(,"reward_multiple":)" + std::to_string(multiple) + R"(,"sign":[)" + days + "]}}"),
                   "");
@@ -36,30 +36,30 @@ protected:
         return found && found->visibleInTree();
     }
     void tap(const char* name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
-    const double prize = double(Economy::goods("sign.week.0").gold);
+    const double dailyGold = double(Economy::goods("sign.week.0").gold);
     std::string amount(int day) { return driver.text("node_" + std::to_string(day) + "/prop_num"); }
     double serverGold() { return account()["wallet"]["gold"].number(); }
 };
 
-TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
+TEST_F(SignTest, ClaimsTheRewardAndThenTheRestForAnAd) {
     const double before = PD::user.coin;
     open();
     EXPECT_TRUE(shown("btn_reward_double"));
     tap("selectLayou");
     tap("btn_reward");
     driver.wait(2);
-    EXPECT_EQ(PD::user.coin, before + prize);
+    EXPECT_EQ(PD::user.coin, before + dailyGold);
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_reward_again"));
     EXPECT_FALSE(SignDataMg::open());
-    EXPECT_TRUE(SignDataMg::hasRedDot());  // the advert's half is there
+    EXPECT_TRUE(SignDataMg::hasRedDot());  // the ad bonus is left
 
     EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     tap("btn_reward_again");
     driver.wait(2);
     EXPECT_TRUE(house.takeSent("1400002 click 911"));
-    EXPECT_EQ(PD::user.coin, before + 2 * prize);
+    EXPECT_EQ(PD::user.coin, before + 2 * dailyGold);
     EXPECT_EQ(PD::user.coin, serverGold());
     tap("sureBtn");
     driver.wait(0.5);
@@ -69,23 +69,23 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     EXPECT_FALSE(panel());
 }
 
-TEST_F(SignTest, OneClaimAtATimeAndItIsBookedWhenTheWindowHasGone) {
+TEST_F(SignTest, CreditsAClaimAfterTheWindowHasClosed) {
     const double before = PD::user.coin;
     EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     EXPECT_EQ(play("delay sign_reward 3"), "");
     open();
     tap("btn_reward_double");
     driver.wait(1);
-    EXPECT_FALSE(panel()->find("claims")->enabled());  // the tick and the plain claim, too
+    EXPECT_FALSE(panel()->find("claims")->enabled());  // also the check box and the plain claim
     panel()->remove();
     driver.wait(4);
-    EXPECT_EQ(PD::user.coin, before + 2 * prize);
+    EXPECT_EQ(PD::user.coin, before + 2 * dailyGold);
     EXPECT_EQ(PD::user.coin, serverGold());
     EXPECT_FALSE(driver.shown("rewardPanel3"));
-    EXPECT_FALSE(SignDataMg::hasRedDot());  // the hall knows
+    EXPECT_FALSE(SignDataMg::hasRedDot());  // the hall has the new data
 }
 
-TEST_F(SignTest, WithoutTheAdvertNothingIsClaimedAndTheButtonLivesOn) {
+TEST_F(SignTest, CanClaimAgainAfterAFailure) {
     EXPECT_EQ(play(R"(reply AD {"result":1,"message":"没有广告"})"), "");
     open();
     tap("btn_reward_double");
@@ -104,8 +104,8 @@ TEST_F(SignTest, WithoutTheAdvertNothingIsClaimedAndTheButtonLivesOn) {
     EXPECT_TRUE(panel()->find("claims")->enabled());
 }
 
-// The server has granted it, and its answer came too late for the phone.
-TEST_F(SignTest, WhatWasGrantedWithoutAnAnswerIsNotOfferedAgain) {
+// The server grants the reward, but its reply comes too late for the game.
+TEST_F(SignTest, CreditsAClaimWithoutAReply) {
     EXPECT_EQ(play(R"(reply AD {"result":1,"message":"没有广告"})"), "");
     open();
     tap("selectLayou");
@@ -116,13 +116,13 @@ TEST_F(SignTest, WhatWasGrantedWithoutAnAnswerIsNotOfferedAgain) {
     EXPECT_TRUE(driver.waitUntil([&] { return house.game.check() == ""; }, 5)) << house.game.check();
 }
 
-TEST_F(SignTest, TheTickCountsTodaysAmountUpAndDown) {
-    week(0, 2, day(0, 1, 1, coins(3)) + "," + day(1, 0, 1, coins(5)) + "," + day(0, 0, 1, coins(7)));
+TEST_F(SignTest, TheCheckBoxMultipliesTodaysAmount) {
+    setWeek(0, 2, day(0, 1, 1, coins(3)) + "," + day(1, 0, 1, coins(5)) + "," + day(0, 0, 1, coins(7)));
     open();
     EXPECT_EQ(amount(2), "x10");
-    for (const auto& [flower, plate] : {std::pair{"node_1", "sign/blue_bg.png"}, {"node_2", "sign/yellow_bg.png"}})
-        EXPECT_EQ(panel()->find(flower)->find<Image>("bg")->picture(), plate);  // today's shines
-    EXPECT_TRUE(shown("node_1/img_yilingqu"));                                  // without the advert, and all the same
+    for (const auto& [cell, background] : {std::pair{"node_1", "sign/blue_bg.png"}, {"node_2", "sign/yellow_bg.png"}})
+        EXPECT_EQ(panel()->find(cell)->find<Image>("bg")->picture(), background);  // only today's is yellow
+    EXPECT_TRUE(shown("node_1/img_yilingqu"));                                     // claimed without the ad bonus
     EXPECT_FALSE(shown("node_1/img_yiguoqi"));
     tap("selectLayou");
     driver.wait(1);
@@ -135,21 +135,21 @@ TEST_F(SignTest, TheTickCountsTodaysAmountUpAndDown) {
     EXPECT_EQ(amount(2), "x10");
     EXPECT_EQ(amount(3), "x7");
 
-    // New data in the middle of the counting: the cells are others by then.
+    // New data arrive while the amounts are counting. They replace the cells.
     tap("selectLayou");
     SignDataMg::initSignData(SignDataMg::signData);
     driver.wait(1);
     EXPECT_EQ(amount(2), "x5");
 }
 
-TEST_F(SignTest, AWindowThatOpensByItselfStaysOnlyForAReason) {
-    week(2, 2, day(1, 2, 1, coins(5)));
+TEST_F(SignTest, ClosesIfItOpenedByItselfWithoutReason) {
+    setWeek(2, 2, day(1, 2, 1, coins(5)));
     SignDataMg::requestData();
     driver.wait(0.5);
     open(R"({"isPop":true})");
     EXPECT_FALSE(panel());
 
-    // Unseen, it would keep all other windows from opening.
+    // A hidden window would keep all others from opening.
     SignDataMg::signData = {};
     EXPECT_EQ(play("fail sign_index"), "");
     open(R"({"isPop":true})");
@@ -161,97 +161,100 @@ TEST_F(SignTest, AWindowThatOpensByItselfStaysOnlyForAReason) {
     EXPECT_FALSE(panel());
 }
 
-// The week's end holds what is not for sale; who has the effect by then sees gold in its place.
-struct SignedWeek : SignTest {
-    void claims(int days, const std::string& sixth, const char* brings, const char* stamp, bool had = false) {
+// The last two days bring rewards that can't be bought. The list shows gold instead of an effect that the player owns.
+struct SignWeek : SignTest {
+    void claimDay(int days, const std::string& sixthReward, const char* rewardText, const char* stampNode,
+                  bool ownsSkin = false) {
         change([=](Json& account) {
             account.set("sign", {{"day", 0}, {"days", days}, {"claimed", 0}});
             if (days > 5) giveSkin(account, 2002);
-            if (had) giveSkin(account, 9);
+            if (ownsSkin) giveSkin(account, 9);
         });
         open();
-        std::string week = "每日签到 ";
+        std::string text = "每日签到 ";
         for (int day = 0; day < 5; ++day) {
-            const Goods prize = Economy::goods("sign.week." + std::to_string(day));
-            week += "x" + std::to_string(prize.gold + prize.diamonds) + " 第" + std::to_string(day + 1) + "天 ";
+            const Goods reward = Economy::goods("sign.week." + std::to_string(day));
+            text += "x" + std::to_string(reward.gold + reward.diamonds) + " 第" + std::to_string(day + 1) + "天 ";
         }
-        EXPECT_EQ(driver.text("SignPanel"), week + sixth + "第6天 第7天 · 惊喜大奖 立即领取");
+        EXPECT_EQ(driver.text("SignPanel"), text + sixthReward + "第6天 第7天 · 惊喜大奖 立即领取");
         EXPECT_TRUE(shown("node_5/img_yilingqu"));
-        EXPECT_FALSE(shown(stamp));
+        EXPECT_FALSE(shown(stampNode));
         tap("btn_reward");
         EXPECT_TRUE(house.takeSent("1400002 click " + std::to_string(11 + days)));
         driver.wait(1.2);
-        EXPECT_TRUE(driver.text("rewardPanel3").starts_with(brings)) << driver.text("rewardPanel3");
+        EXPECT_TRUE(driver.text("rewardPanel3").starts_with(rewardText)) << driver.text("rewardPanel3");
         driver.wait(1);
-        EXPECT_TRUE(shown(stamp));
+        EXPECT_TRUE(shown(stampNode));
     }
 };
-TEST_F(SignedWeek, TheSixthDayBringsAnEffect) { claims(5, "", "x1 爱心泡泡 确定", "node_6/img_yilingqu"); }
-TEST_F(SignedWeek, TheLastDayBringsASkin) { claims(6, "x2000 ", "x1 抹茶兔兔 确定", "day_7/img_yilingqu"); }
-TEST_F(SignedWeek, WhoHasThatSkinGetsItsPieces) {
-    claims(6, "x2000 ", "已拥有 x1 抹茶兔兔 转为抹茶兔兔碎片×10 确定", "day_7/img_yilingqu", true);
+
+TEST_F(SignWeek, TheSixthDayBringsAnEffect) { claimDay(5, "", "x1 爱心泡泡 确定", "node_6/img_yilingqu"); }
+TEST_F(SignWeek, TheLastDayBringsASkin) { claimDay(6, "x2000 ", "x1 抹茶兔兔 确定", "day_7/img_yilingqu"); }
+TEST_F(SignWeek, TheLastDayBringsPiecesOfAnOwnedSkin) {
+    claimDay(6, "x2000 ", "已拥有 x1 抹茶兔兔 转为抹茶兔兔碎片×10 确定", "day_7/img_yilingqu", true);
 }
 
-// The sixth day of the first week brings a kill effect, or gold to who has it.
-struct SignedSixTimes : AskedServer {
-    static constexpr int kEffect = 2002, kGold = 1, kEffectComes = 4;
+// Tests the server. The sixth day of the first week brings a kill effect, or gold to a player who owns it.
+struct SignServer : AskedServer {
+    static constexpr int kEffect = 2002, kGoldType = 1, kEffectType = 4;
     static constexpr int kPlain = 0, kAgain = 1, kMultiple = 2;
 
-    void begin(bool had, Json sign) {
+    void begin(bool ownsEffect, Json sign) {
         server.deleteAccount("100001");
         ask("userInfo");
-        if (had) giveSkin(account(), kEffect);
+        if (ownsEffect) giveSkin(account(), kEffect);
         account().set("sign", std::move(sign));
     }
-    bool claim(int way) { return ask("sign_reward", {{"signt", way}})["code"] == 0; }
-    int64_t shown() { return ask("sign_index")["data"]["sign"][5]["reward"][0]["type"].integer(); }
+    bool claim(int signt) { return ask("sign_reward", {{"signt", signt}})["code"] == 0; }
+    int64_t offeredType() { return ask("sign_index")["data"]["sign"][5]["reward"][0]["type"].integer(); }
 };
 
-TEST_F(SignedSixTimes, WhoHasItsEffectGetsTheGoldForAnAdvertToo) {
-    const Json before{{"day", 0}, {"days", 5}, {"claimed", 0}};
+TEST_F(SignServer, ReplacesAnOwnedEffectByGoldThatAnAdDoubles) {
+    const Json sixthDay{{"day", 0}, {"days", 5}, {"claimed", 0}};
     struct {
-        bool had;
-        std::vector<int> ways;
-        int64_t gold, shown;
-    } cases[] = {
-        {true, {kPlain, kAgain}, 4000, kGold}, {true, {kMultiple}, 4000, kGold}, {false, {kPlain}, 0, kEffectComes}};
-    for (const auto& one : cases) {
-        begin(one.had, before);
+        bool ownsEffect;
+        std::vector<int> claims;
+        int64_t gold, offeredType;
+    } cases[] = {{true, {kPlain, kAgain}, 4000, kGoldType},
+                 {true, {kMultiple}, 4000, kGoldType},
+                 {false, {kPlain}, 0, kEffectType}};
+    for (const auto& test : cases) {
+        begin(test.ownsEffect, sixthDay);
         const int64_t gold = wallet("gold");
-        for (int way : one.ways) EXPECT_TRUE(claim(way));
-        for (int way : {kPlain, kAgain, kMultiple}) EXPECT_FALSE(claim(way));
-        EXPECT_EQ(wallet("gold"), gold + one.gold);
+        for (int signt : test.claims) EXPECT_TRUE(claim(signt));
+        for (int signt : {kPlain, kAgain, kMultiple}) EXPECT_FALSE(claim(signt));
+        EXPECT_EQ(wallet("gold"), gold + test.gold);
         EXPECT_TRUE(account()["skins"]["owned"].contains(kEffect));
-        EXPECT_EQ(shown(), one.shown);
+        EXPECT_EQ(offeredType(), test.offeredType);
         now += kDay;
-        EXPECT_EQ(shown(), one.shown);
+        EXPECT_EQ(offeredType(), test.offeredType);
     }
 }
 
-TEST_F(SignedSixTimes, AnAdvertDoublesDiamondsAsItDoublesGold) {
-    for (const auto& ways : {std::vector{kPlain, kAgain}, {kMultiple}}) {
+TEST_F(SignServer, AnAdDoublesDiamonds) {
+    for (const auto& claims : {std::vector{kPlain, kAgain}, {kMultiple}}) {
         begin(false, {{"day", 0}, {"days", 2}, {"claimed", 0}});
         const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
-        for (int way : ways) EXPECT_TRUE(claim(way));
+        for (int signt : claims) EXPECT_TRUE(claim(signt));
         EXPECT_EQ(wallet("diamonds"), diamonds + 2 * 20);
         EXPECT_EQ(wallet("gold"), gold);
     }
 }
 
-// What an older server wrote down today: that the day was claimed, once or wholly.
-TEST_F(SignedSixTimes, AnOlderRecordOfTodayIsNotPaidAgain) {
+// An older server has recorded that today was claimed, once or with the ad bonus.
+TEST_F(SignServer, DoesNotPayAgainForARecordOfAnOlderServer) {
     for (int claimed : {1, 2}) {
         begin(true, {{"day", gameDay(now)}, {"days", 6}, {"claimed", claimed}, {"week", {{"5", claimed}}}});
         const int64_t gold = wallet("gold");
         EXPECT_FALSE(claim(kPlain));
         EXPECT_FALSE(claim(kMultiple));
-        EXPECT_EQ(claim(kAgain), claimed == 1);  // the advert's half, which was owed
+        EXPECT_EQ(claim(kAgain), claimed == 1);  // only the ad bonus was left
         EXPECT_FALSE(claim(kAgain));
         EXPECT_EQ(wallet("gold"), gold + (claimed == 1 ? 2000 : 0));
     }
 }
 
-TEST_F(SignTest, GarbageIsSurvived) {
+TEST_F(SignTest, SurvivesInvalidReplies) {
     for (const char* data : {R"("no")", "false", R"({"sign":[{"today":1},7,null]})",
                              R"({"sign":[{"today":"1","reward":[{"type":4,"val":-1}]}],"reward_multiple":-3})"}) {
         EXPECT_EQ(play(std::string(R"(reply sign_index {"code":0,"data":)") + data + "}"), "");

@@ -1,4 +1,4 @@
-// The skin house as a player uses it: turning, making, putting on, and what each leaves at the server.
+// The skin house: making skins, putting them on and improving them, and what the server stores.
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "server/Economy.h"
@@ -31,7 +31,7 @@ protected:
 };
 }  // namespace
 
-TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
+TEST_F(SkinHouse, PutsOnASkinAndAKillEffect) {
     change([](Json& account) { account.ensure("skins").ensure("owned").push(2003); });
     open();
     EXPECT_EQ(driver.text("skinName"), "元气小虎");
@@ -52,7 +52,7 @@ TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
     EXPECT_EQ(PD::user.fightSkin, 2003);
 }
 
-TEST_F(SkinHouse, ASkinIsMadeOfItsPiecesAndThenEvolvesByThem) {
+TEST_F(SkinHouse, MakesAndEvolvesASkinWithItsPieces) {
     const int64_t pieces = Economy::ofQuality("price.pieces", 4), each = Economy::amount("evolve.pieces");
     auto hold = [&](int64_t held) { change([&](Json& account) { account.ensure("bag").set("1011", held); }); };
     hold(pieces - 1);
@@ -70,7 +70,7 @@ TEST_F(SkinHouse, ASkinIsMadeOfItsPiecesAndThenEvolvesByThem) {
     EXPECT_FALSE(upgrade(kTiger));
 }
 
-TEST_F(SkinHouse, AReachedStepCountsOnceItIsActivated) {
+TEST_F(SkinHouse, AddsASetBonusOnceItIsActivated) {
     open();
     EXPECT_FALSE(driver.shown("sums"));
     tap("activate");
@@ -82,46 +82,46 @@ TEST_F(SkinHouse, AReachedStepCountsOnceItIsActivated) {
     EXPECT_EQ(driver.text("sources"), "森林派对 +10");
 }
 
-TEST_F(SkinHouse, WhatTheSetsAddToGoldIsPaidAfterAMatch) {
-    auto paid = [&](int64_t length) {
+TEST_F(SkinHouse, PaysTheGoldBonusOfSetsAfterAMatch) {
+    auto goldFor = [&](int64_t length) {
         int64_t gold = 0;
         Machine::requestMsg("fight_start", {}, [](const Reply&) {});
-        driver.wait(25);  // so long it takes to grow
+        driver.wait(25);  // until the match is long enough for this length
         Machine::requestMsg("settleWJ", {{"len", length}, {"kill", 1}, {"rank", 1}},
                             [&](const Reply& reply) { gold = reply.data()["cur_reward"]["nggold"].integer(); });
         driver.wait(1);
         return gold;
     };
-    const int64_t plain = paid(4000);
-    change([](Json& account) {  // 3 % of the fifth theme, 3 % of the sixth
+    const int64_t basePay = goldFor(4000);
+    change([](Json& account) {  // the fifth and the sixth theme add 3 % each
         account.ensure("skins").set("owned", Json::list({1, 205, 206, 207, 209, 210, 211, 212}));
         account.ensure("skins").ensure("steps").set("5", Json::list({3})).set("6", Json::list({4}));
     });
-    EXPECT_GT(plain, 0);
-    EXPECT_GE(paid(4001), plain + plain * 5 / 100);
+    EXPECT_GT(basePay, 0);
+    EXPECT_GE(goldFor(4001), basePay + basePay * 5 / 100);
 }
 
-TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {
+TEST_F(SkinHouse, HidesItsButtonsIfNoSkinsWereLoaded) {
     PD::skinThemeData = {};
     EXPECT_EQ(play(R"(reply skinThemeList {"code":5,"message":"稍后再试"})"), "");
     open();
     for (const char* button : {"wear", "make", "get", "activate"}) EXPECT_FALSE(driver.shown(button)) << button;
 }
 
-TEST_F(SkinHouse, OpensWhereTheWornSkinGrows) {
+TEST_F(SkinHouse, OpensTheTabThatImprovesTheWornSkin) {
     change([](Json& account) { account.ensure("skins").ensure("owned").push(501); });
-    for (auto [worn, heading] : {std::pair{kFox, "evolve"}, {501, "petals"}}) {
+    for (auto [worn, nodeOfTab] : {std::pair{kFox, "evolve"}, {501, "petals"}}) {
         PD::setSkinID(worn);
         change([worn = worn](Json& account) { account.ensure("skins").set("worn", worn); });
         tap("btn_change_skin");
         driver.wait(1);
-        EXPECT_TRUE(driver.shown(heading)) << worn;
+        EXPECT_TRUE(driver.shown(nodeOfTab)) << worn;
         tap("btn_close");
         driver.wait(1);
     }
 }
 
-TEST_F(SkinHouse, WithTheFirstSkinAloneNothingEvolves) {
+TEST_F(SkinHouse, KeepsTheEvolveTabClosedIfThereIsOnlyTheDefaultSkin) {
     change([](Json& account) { account.ensure("skins").set("owned", Json::list({1})).set("worn", 1); });
     open();
     tap("tab_3");
@@ -134,8 +134,8 @@ TEST_F(SkinHouse, WithTheFirstSkinAloneNothingEvolves) {
     EXPECT_TRUE(driver.shown("EffectsPage/list"));
 }
 
-// Whoever has just won the first skin is shown how to put it on, once, and only where that can be done.
-TEST_F(SkinHouse, TheFirstVisitPointsAtTheNewSkin) {
+// A guide shows the player how to put on his first skin. It appears once, and only on the tab where he can do that.
+TEST_F(SkinHouse, GuidesThePlayerToHisFirstSkin) {
     PD::setFuncState(PD::funcEnums::ActSkinHouse, PD::funcLockStateEnums::Guide);
     PD::lockShinId = kFox;
     EXPECT_EQ(play(R"(open SkinShop {"tab": 2})"), "");
@@ -148,55 +148,58 @@ TEST_F(SkinHouse, TheFirstVisitPointsAtTheNewSkin) {
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSkinHouse), PD::funcLockStateEnums::End);
 }
 
-// The skin stays in the light meanwhile, and stands in its place again however the guide ends.
-TEST_F(SkinHouse, TheSkinThatAGuideIsAboutIsSeen) {
-    const auto missing = [&] {
+// While the guide dims the screen, it shows a bright copy of the skin. When it has closed, the skin itself is visible
+// again.
+TEST_F(SkinHouse, ShowsTheSkinBrightlyDuringTheGuide) {
+    const auto hiddenSkins = [&] {
         return std::ranges::count_if(driver.node("carousel")->children(),
                                      [](const Ref<Node>& cell) { return !cell->find("skin")->visible(); });
     };
-    for (const std::string way : {"elsewhere", "removed", "wear"}) {
-        SCOPED_TRACE(way);
+    for (const std::string ending : {"elsewhere", "removed", "wear"}) {
+        SCOPED_TRACE(ending);
         PD::setFuncState(PD::funcEnums::ActSkinHouse, PD::funcLockStateEnums::Guide);
         PD::lockShinId = kFox;
         EXPECT_EQ(play(R"(open SkinShop {"tab": 1})"), "");
         ASSERT_TRUE(driver.waitFor("GameGuidePanel/wear"));
-        EXPECT_EQ(missing(), 1);
+        EXPECT_EQ(hiddenSkins(), 1);
         EXPECT_FALSE(driver.node("GameGuidePanel/lit")->children().empty());
-        if (way == "elsewhere") driver.tapAt({1290, 400});
-        else if (way == "removed") driver.node("GameGuidePanel")->remove();
+        if (ending == "elsewhere") driver.tapAt({1290, 400});
+        else if (ending == "removed") driver.node("GameGuidePanel")->remove();
         else tap("GameGuidePanel/wear");
         driver.wait(0.5);
         EXPECT_FALSE(driver.shown("GameGuidePanel"));
-        EXPECT_EQ(missing(), 0);
+        EXPECT_EQ(hiddenSkins(), 0);
         tap("SkinShop/btn_close");
         driver.wait(1);
     }
 }
 
-// Whom the hall has sent, and whoever has won it after a look around, begins there once; all others where the worn one grows.
-TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
+// If the hall's guide has led the player here, or if he has won his first skin since, the house begins with that skin,
+// once. Otherwise, it opens the tab where the worn skin evolves.
+TEST_F(SkinHouse, BeginsWithTheFirstSkinOnce) {
     using Lock = PD::funcLockStateEnums;
     constexpr int kOlder = 17, kNew = 205, kWorn = 13;
     change([](Json& account) { account.ensure("skins").set("owned", Json::list({1, kWorn, kOlder, kNew})); });
     PD::requestSkinDatas();
     struct Case {
         int lock;
-        int64_t won;  // 0: forgotten, as after a restart, or none
-        bool begins;
+        int64_t won;  // 0: none, or forgotten in a restart
+        bool beginsWithSkin;
     };
-    for (const Case& one : {Case{Lock::Guide, kNew, true}, Case{Lock::FirstIn, 0, true}, Case{Lock::End, kNew, true},
-                            Case{Lock::End, 0, false}, Case{Lock::Locked, 0, false}}) {
-        SCOPED_TRACE(testing::Message() << one.lock << " " << one.won);
+    for (const Case& testCase :
+         {Case{Lock::Guide, kNew, true}, Case{Lock::FirstIn, 0, true}, Case{Lock::End, kNew, true},
+          Case{Lock::End, 0, false}, Case{Lock::Locked, 0, false}}) {
+        SCOPED_TRACE(testing::Message() << testCase.lock << " " << testCase.won);
         change([](Json& account) { account.ensure("skins").set("worn", kWorn); });
         PD::setSkinID(kWorn);
-        PD::setFuncState(PD::funcEnums::ActSkinHouse, one.lock);
-        PD::lockShinId = one.won;
-        driver.wait(2);  // the hall points at the house
+        PD::setFuncState(PD::funcEnums::ActSkinHouse, testCase.lock);
+        PD::lockShinId = testCase.won;
+        driver.wait(2);  // the hall shows its guide
         tap("btn_change_skin");
         driver.wait(1);
-        EXPECT_EQ(driver.shown("carousel"), one.begins);
-        EXPECT_EQ(driver.shown("GameGuidePanel"), one.begins);
-        if (one.begins) {
+        EXPECT_EQ(driver.shown("carousel"), testCase.beginsWithSkin);
+        EXPECT_EQ(driver.shown("GameGuidePanel"), testCase.beginsWithSkin);
+        if (testCase.beginsWithSkin) {
             tap("GameGuidePanel/wear");
             driver.wait(1);
             EXPECT_EQ(account()["skins"]["worn"], Json(kNew));
@@ -209,18 +212,19 @@ TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
         tap("SkinShop/btn_close");
         driver.wait(1);
     }
-    PD::lockShinId = kOlder;  // also when the player leaves before it is put on
-    for (bool first : {true, false}) {
+    // The guide isn't repeated if the player leaves without putting the skin on.
+    PD::lockShinId = kOlder;
+    for (bool isFirstVisit : {true, false}) {
         tap("btn_change_skin");
         driver.wait(0.3);
-        EXPECT_EQ(driver.shown("carousel"), first);
+        EXPECT_EQ(driver.shown("carousel"), isFirstVisit);
         tap("SkinShop/btn_close");
         driver.wait(1);
     }
 }
 
-// It is made while the player is in the house, and put on there: the next visit has nothing to show.
-TEST_F(SkinHouse, AFirstSkinThatIsWornNeedsNoGuide) {
+// The player wins his first skin and puts it on in the same visit. The next visit has nothing to show.
+TEST_F(SkinHouse, ShowsNoGuideIfTheFirstSkinIsWorn) {
     PD::lockShinId = kFox;
     EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 8})"), "");
     driver.wait(1);
@@ -233,8 +237,8 @@ TEST_F(SkinHouse, AFirstSkinThatIsWornNeedsNoGuide) {
     EXPECT_TRUE(driver.shown("developBtn"));
 }
 
-// One that is made of its pieces on the first visit has its moment first, too.
-TEST_F(SkinHouse, ASkinThatIsMadeIsSeenBeforeItsGuide) {
+// If the player makes his first skin in the house, the guide waits until he has closed the panel that presents it.
+TEST_F(SkinHouse, ShowsANewSkinBeforeItsGuide) {
     change([](Json& account) { account.ensure("bag").set("1011", Economy::ofQuality("price.pieces", 4)); });
     PD::setFuncState(PD::funcEnums::ActSkinHouse, PD::funcLockStateEnums::Guide);
     PD::lockShinId = kTiger;
@@ -248,7 +252,7 @@ TEST_F(SkinHouse, ASkinThatIsMadeIsSeenBeforeItsGuide) {
     EXPECT_FALSE(driver.shown("UpDressPanel"));
 }
 
-TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
+TEST_F(SkinHouse, KeepsTheChosenSkinOfASmallSetInTheMiddle) {
     change([](Json& account) { account.ensure("bag").set("1213", 10); });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 216})"), "");
     driver.wait(1);
@@ -261,81 +265,82 @@ TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
     EXPECT_EQ(driver.text("skinName"), "泡澡小鸭");
 }
 
-TEST_F(SkinHouse, AThemedSkinIsReadyWhenNothingIsMissing) {
+TEST_F(SkinHouse, ShowsADotIfAThemedSkinIsAffordable) {
     const struct {
-        int step, stones, drops, gold;
-        bool ready;
+        int step, stepStones, awakeningStones, gold;
+        bool hasDot;
     } cases[] = {{5, 7, 0, 5000, true},  {5, 6, 9, 5000, false},  {5, 7, 9, 4999, false},
                  {6, 0, 3, 30000, true}, {6, 9, 2, 30000, false}, {6, 9, 3, 29999, false}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(testing::Message() << one.step << " " << one.stones << " " << one.drops << " " << one.gold);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testing::Message() << testCase.step << " " << testCase.stepStones << " "
+                                        << testCase.awakeningStones << " " << testCase.gold);
         change([&](Json& account) {
-            account.ensure("skins").set("owned", Json::list({1, 501})).ensure("forms").set("501", one.step);
-            account.ensure("bag").set("45023", one.stones).set("45024", one.drops);
-            account.ensure("wallet").set("gold", one.gold);
+            account.ensure("skins").set("owned", Json::list({1, 501})).ensure("forms").set("501", testCase.step);
+            account.ensure("bag").set("45023", testCase.stepStones).set("45024", testCase.awakeningStones);
+            account.ensure("wallet").set("gold", testCase.gold);
         });
-        PD::setCoin(one.gold);
+        PD::setCoin(testCase.gold);
         EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
         driver.wait(1);
-        EXPECT_EQ(driver.shown("ThemedPage/cell_0/redPoint"), one.ready);
-        EXPECT_EQ(driver.shown("tab_5/dot"), one.ready);
+        EXPECT_EQ(driver.shown("ThemedPage/cell_0/redPoint"), testCase.hasDot);
+        EXPECT_EQ(driver.shown("tab_5/dot"), testCase.hasDot);
         tap("SkinShop/btn_close");
         driver.wait(0.5);
     }
 }
 
-TEST_F(SkinHouse, ASkinEvolvesWhenNothingIsMissingAndElseSaysWhatIs) {
+TEST_F(SkinHouse, EvolvesASkinOrSaysWhatIsMissing) {
     constexpr int kShake = 2;
     const int64_t pieces = Economy::amount("evolve.pieces"), gold = Economy::amount("evolve.gold") * qualityOf(kShake);
     const struct {
         int64_t pieces, gold;
         const char* tip;
-        bool ready = false;
+        bool canEvolve = false;
     } cases[] = {{pieces - 1, gold, "草莓奶昔碎片不足，无法进化"},
                  {pieces, gold - 1, LG::coinbuzu},
                  {pieces, gold, "草莓奶昔进化到2级", true}};
     PD::setSkinID(kShake);
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.tip);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.tip);
         change([&](Json& account) {
             account.ensure("skins")
                 .set("owned", Json::list({1, kShake}))
                 .set("worn", kShake)
                 .ensure("levels")
                 .set("1", 10);
-            account.ensure("bag").set("1002", one.pieces);
-            account.ensure("wallet").set("gold", one.gold);
+            account.ensure("bag").set("1002", testCase.pieces);
+            account.ensure("wallet").set("gold", testCase.gold);
         });
-        PD::setCoin(double(one.gold));
+        PD::setCoin(double(testCase.gold));
         EXPECT_EQ(play(R"(open SkinShop {"tab": 3})"), "");
         driver.wait(1);
-        EXPECT_EQ(driver.shown("EvolvePage/redPoint"), one.ready);
-        EXPECT_EQ(driver.shown("tab_3/dot"), one.ready);
+        EXPECT_EQ(driver.shown("EvolvePage/redPoint"), testCase.canEvolve);
+        EXPECT_EQ(driver.shown("tab_3/dot"), testCase.canEvolve);
         tap("developBtn");
         driver.wait(0.5);
-        EXPECT_EQ(driver.text("TipPanel"), one.tip);
+        EXPECT_EQ(driver.text("TipPanel"), testCase.tip);
         while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
         driver.wait(3);
     }
 }
 
-TEST_F(SkinHouse, APetalOpensOnceNothingLiesOverIt) {
+TEST_F(SkinHouse, OpensAPetalAfterThePopupsHaveClosed) {
     change([](Json& account) {
         account.ensure("skins").ensure("owned").push(501);
         account.ensure("bag").set("45023", 20);
     });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
     driver.wait(1);
-    const double open = driver.node("petal_1")->scaleX();
+    const double openScale = driver.node("petal_1")->scaleX();
     tap("btn_act");
     EXPECT_TRUE(driver.waitFor("UpDressPanel"));
-    EXPECT_TRUE(driver.waitUntil([&] { return driver.node("petal_1")->scaleX() < open; }));
+    EXPECT_TRUE(driver.waitUntil([&] { return driver.node("petal_1")->scaleX() < openScale; }));
     for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"}) EXPECT_FALSE(driver.shown(popup)) << popup;
     driver.wait(1);
-    EXPECT_EQ(driver.node("petal_1")->scaleX(), open);
+    EXPECT_EQ(driver.node("petal_1")->scaleX(), openScale);
 }
 
-TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
+TEST_F(SkinHouse, AsksBeforeDiscardingABetterAttribute) {
     change([](Json& account) {
         account.ensure("skins").set("worn", kFox);
         account.ensure("bag").set("45025", 9);
@@ -360,14 +365,14 @@ TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
     driver.wait(1);
     EXPECT_EQ(play("expect text DialogPanel *你确定要这样做吗*"), "");
     for (const std::string& line : house.sent()) EXPECT_EQ(line.find("upgradeEntry"), std::string::npos);
-    tap("Button_confirm");  // keeps it
+    tap("Button_confirm");  // takes the better attribute
     EXPECT_TRUE(house.takeSent("*replaceEntry*\"skinId\":8*"));
 }
 
-TEST_F(SkinHouse, StonesComeForSomeAdvertsADayAndFromTheShop) {
+TEST_F(SkinHouse, OffersStonesForThreeAdsADayAndInTheShop) {
     playAll({"open AttributeAcquire", "wait 0.5"});
-    for (const char* left : {"今日剩余3次", "今日剩余2次", "今日剩余1次"}) {
-        EXPECT_EQ(driver.text("comNum"), left);
+    for (const char* tip : {"今日剩余3次", "今日剩余2次", "今日剩余1次"}) {
+        EXPECT_EQ(driver.text("comNum"), tip);
         tap("comBtn");
         ASSERT_TRUE(driver.waitFor("sureBtn"));
         driver.wait(0.5);
@@ -379,13 +384,13 @@ TEST_F(SkinHouse, StonesComeForSomeAdvertsADayAndFromTheShop) {
     EXPECT_FALSE(house.takeSent("phone AD"));
     playAll({"tap btn_cancel", "wait 0.5", "tap AttributeAcquire/btn_close", "wait 0.5"});
     PD::setSkinID(kFox);
-    playAll({R"(reply holeConf {"code": 0, "data": {"type": "3"}})",  // the only way
+    playAll({R"(reply holeConf {"code": 0, "data": {"type": "3"}})",  // the shop is the only source
              "account skins.worn 8", R"(open SkinShop {"tab": 3})", "wait 1", "tap xlbtn", "tap txtNum",
              "wait for revivePanel", "expect no AttributeAcquire", "expect no ActCenterPanel"});
 }
 
-// The old list stays, and all of it can still be tapped.
-TEST_F(SkinHouse, StandsWhereANewListDoesNotCome) {
+// The page keeps its old list, and its buttons still work.
+TEST_F(SkinHouse, KeepsTheOldListIfLoadingFails) {
     change([](Json& account) { account.ensure("skins").ensure("owned").push(501); });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
     driver.wait(1);
@@ -400,8 +405,8 @@ TEST_F(SkinHouse, StandsWhereANewListDoesNotCome) {
     EXPECT_NE(driver.text("title"), first);
 }
 
-// One that ran out while it was worn is taken off, and the game server hears of it.
-TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
+// A worn pendant on loan comes off when it expires. The game also tells the game server.
+TEST_F(SkinHouse, TakesOffAnExpiredPendant) {
     change([](Json& account) {
         account.ensure("skins").ensure("owned").push(3001);
         account.ensure("skins").ensure("until").set("3001", 1);
@@ -413,13 +418,13 @@ TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
     EXPECT_EQ(play(R"(expect sent game*pendant_id*:0}*)"), "");
 }
 
-TEST_F(SkinHouse, ThePendantsStandAtTheirTopAfterOneWasMade) {
+TEST_F(SkinHouse, ScrollsToTheTopAfterAPendantWasMade) {
     change([](Json& account) { account.ensure("bag").set("3512", 60); });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 4})"), "");
     driver.wait(2);
     TableView* list = nullptr;
-    for (Node* at = driver.node("PendantsPage/cell_0"); at && !list; at = at->parent())
-        list = dynamic_cast<TableView*>(at);
+    for (Node* node = driver.node("PendantsPage/cell_0"); node && !list; node = node->parent())
+        list = dynamic_cast<TableView*>(node);
     ASSERT_TRUE(list);
     list->setPercent({0, 100});
     tap("PendantsPage/cell_11/btn_make");
@@ -427,7 +432,7 @@ TEST_F(SkinHouse, ThePendantsStandAtTheirTopAfterOneWasMade) {
     EXPECT_EQ(list->percent().y, 0);
 }
 
-TEST_F(SkinHouse, ItsOpenPageShowsWhatWasDoneThoughNobodyHeardOfIt) {
+TEST_F(SkinHouse, ShowsThePutOnPendantAfterALostReply) {
     for (const char* line : {"account skins.owned [1,2,3001,3002]", R"(open SkinShop {"tab": 4})", "wait 1",
                              "lose set_pendant", "tap btn_use", "wait 1", "clear"})
         EXPECT_EQ(play(line), "");
@@ -436,26 +441,26 @@ TEST_F(SkinHouse, ItsOpenPageShowsWhatWasDoneThoughNobodyHeardOfIt) {
     EXPECT_TRUE(driver.shown("btn_worn"));
 }
 
-TEST_F(SkinHouse, WhatIsLentCanBeWornAndUnlockedForGood) {
+TEST_F(SkinHouse, WearsAndUnlocksAThemedSkinOnLoan) {
     change([](Json& account) {
         account.ensure("skins").ensure("owned").push(504);
         account.ensure("skins").ensure("until").set("504", int64_t(4e12));
         account.ensure("bag").set("1504", 60);
     });
     auto request = [this](const char* link, Json params) {
-        Json told;
-        Machine::requestMsg(link, std::move(params), [&](const Reply& reply) { told = reply.json; });
+        Json answer;
+        Machine::requestMsg(link, std::move(params), [&](const Reply& reply) { answer = reply.json; });
         driver.wait(1);
-        return told;
+        return answer;
     };
     EXPECT_EQ(request("set_ni_skin", {{"skinId", 504}})["code"], 0);
-    EXPECT_NE(request("set_ni_skin", {{"skinId", 505}})["code"], 0);  // not awoken yet
+    EXPECT_NE(request("set_ni_skin", {{"skinId", 505}})["code"], 0);  // the player hasn't reached this form yet
     EXPECT_EQ(request("ni_skin_upgrade", {{"skinId", 504}})["data"]["niThemeAttr"]["current"]["id"], 504);
     EXPECT_EQ(account()["skins"]["until"]["504"], 0);
     EXPECT_EQ(account()["bag"]["1504"], 0);
 }
 
-TEST_F(SkinHouse, WhatIsLentRunsOutAlsoWhileTheAppIsAway) {
+TEST_F(SkinHouse, EndsALoanWhileTheAppIsInTheBackground) {
     change([](Json& account) {
         account.ensure("skins").ensure("owned").push(kFox);
         account.ensure("skins").ensure("until").set(std::to_string(kFox),
@@ -474,8 +479,9 @@ TEST_F(SkinHouse, WhatIsLentRunsOutAlsoWhileTheAppIsAway) {
     EXPECT_FALSE(driver.shown("wear"));
 }
 
-// Its pieces are gone, and the same button would evolve it next: also where the new list does not come.
-TEST_F(SkinHouse, ASkinIsMadeOnce) {
+// After a skin was made, its pieces are gone, and the same button would evolve it next. So a second tap must not send
+// another request, even if the new list fails to load.
+TEST_F(SkinHouse, MakesASkinOnlyOnce) {
     change([](Json& account) { account.ensure("bag").set("1011", 900).set("1504", 900); });
     open();
     for (auto [tab, button, link] : {std::tuple{"tab_1", "make", "skinThemeList"}, {"tab_5", "btn_act", "ni_theme"}}) {
@@ -489,19 +495,21 @@ TEST_F(SkinHouse, ASkinIsMadeOnce) {
         driver.wait(3);
         play("try tap sureBtn");
         driver.wait(0.5);
-        for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"})
-            play("try tap " + std::string(popup) + "/touch"), driver.wait(0.5);
+        for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"}) {
+            play("try tap " + std::string(popup) + "/touch");
+            driver.wait(0.5);
+        }
         play("try tap " + std::string(button));
         driver.wait(1);
-        int asked = 0;
+        int requests = 0;
         for (const std::string& line : house.sent())
-            asked += line.find("skinUpgrade") != line.npos || line.find("ni_skin_upgrade") != line.npos;
-        EXPECT_EQ(asked, 1) << tab;
+            requests += line.find("skinUpgrade") != line.npos || line.find("ni_skin_upgrade") != line.npos;
+        EXPECT_EQ(requests, 1) << tab;
         play("clear");
     }
 }
 
-TEST_F(SkinHouse, TheDressPageLeadsIntoItFromTheProfile) {
+TEST_F(SkinHouse, OpensFromTheDressPanelOfTheProfile) {
     EXPECT_EQ(play("open UserInfoPanel"), "");
     driver.wait(2);
     tap("HomePage/dress");
@@ -512,7 +520,7 @@ TEST_F(SkinHouse, TheDressPageLeadsIntoItFromTheProfile) {
     EXPECT_FALSE(driver.shown("UserInfoPanel"));
 }
 
-TEST_F(SkinHouse, WhoHasReachedTheTopReadsSo) {
+TEST_F(SkinHouse, SaysThatTheHighestLevelIsReached) {
     playAll({"account skins.owned [1,8,501]",
              "account skins.levels.8 10",
              "account skins.forms.501 18",
@@ -539,7 +547,7 @@ TEST_F(SkinHouse, WhoHasReachedTheTopReadsSo) {
              "expect text VipPrivilegePanel *已满级 已经是最高等级啦 *"});
 }
 
-TEST_F(SkinHouse, ThemesWithAChestInTheMailShowItUntilItIsOpened) {
+TEST_F(SkinHouse, ShowsAThemesChestUntilItIsOpened) {
     change([](Json& account) { account.ensure("skins").set("owned", Json::list({1, 2})); });
     open();
     playAll({"tap SkinsPage/chest", "wait 0.5", "tap cell3/addBtn", "wait 0.5", "tap cell2/addBtn", "wait 0.5",
@@ -547,20 +555,20 @@ TEST_F(SkinHouse, ThemesWithAChestInTheMailShowItUntilItIsOpened) {
              "tap GridPanel/sureBtn", "wait 1", "expect no SkinsPage/chest"});
 }
 
-TEST_F(SkinHouse, TheWheelOfThemesFoldsAway) {
+TEST_F(SkinHouse, FoldsTheWheelOfThemes) {
     open();
-    PD::setDiamond(77);  // bought meanwhile
+    PD::setDiamond(77);  // as after a purchase
     EXPECT_EQ(driver.text("SkinShop/diamond/num"), "77");
-    for (bool away : {true, false}) {
+    for (bool isFolded : {true, false}) {
         tap("fold");
         driver.wait(0.5);
-        EXPECT_EQ(driver.tap("theme_1/tap"), !away);
+        EXPECT_EQ(driver.tap("theme_1/tap"), !isFolded);
         driver.wait(1);
-        EXPECT_EQ(driver.text("skinName") == "元气小虎", away);
+        EXPECT_EQ(driver.text("skinName") == "元气小虎", isFolded);
     }
 }
 
-TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
+TEST_F(SkinHouse, OpensTheShopsAndForgetsTheTriedOnSkin) {
     PD::setDiamond(79);
     const std::string tooLittle = toast(LG::coinbuzu);
     playAll({"account skins.owned [1,2,212]",
@@ -579,14 +587,14 @@ TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
              "wait 0.5",
              "tap ShopPanel/close",
              "wait 0.5",
-             "tap EffectsPage/cell_1/btn_buy",  // for 80
+             "tap EffectsPage/cell_1/btn_buy",  // costs 80 diamonds
              "wait for ShopPanel",
              "wait 0.5",
              "tap ShopPanel/close",
              "wait 0.5",
              "tap tab_4",
              "wait 1",
-             "tap PendantsPage/cell_0/btn_buy",  // for gold
+             "tap PendantsPage/cell_0/btn_buy",  // costs gold
              "wait for btn_qr",
              "expect sums",
              "tap btn_qr",
@@ -614,7 +622,7 @@ TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
              "expect text btn_theme/name 四季来信"});
 }
 
-TEST_F(SkinHouse, WhatIsLentIsWornAndStillToBeUnlocked) {
+TEST_F(SkinHouse, ShowsHowLongLoansLast) {
     playAll({"account skins.owned [1,510,3006,3009]",
              "account skins.until {\"510\": 1766681200000, \"3006\": 1766681200000, \"3009\": 1766401185000}",
              "account bag.1510 60",
@@ -646,7 +654,7 @@ TEST_F(SkinHouse, WhatIsLentIsWornAndStillToBeUnlocked) {
              "expect text PendantsPage *清凉风铃 +60 3天6小时 佩戴 * 小福袋 +100 19分钟 佩戴*"});
 }
 
-TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {
+TEST_F(SkinHouse, AddsRecastAttributesToAMatch) {
     change([](Json& account) {
         account.ensure("skins").set("worn", kFox).ensure("holes").ensure("8").set("1", {{"id", 401}, {"picture", 45}});
     });
@@ -656,7 +664,7 @@ TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {
     EXPECT_GT(offer[0]["val"].integer(), 45) << offer.dump();
 }
 
-TEST_F(SkinHouse, TheFamilysShareRunsOutWithItsSeason) {
+TEST_F(SkinHouse, ShowsWhenTheFamilysBonusExpires) {
     PD::tatolAddData = {
         {"list", Json::list({{{"additionId", 1},
                               {"totalAdd", 15},
@@ -672,8 +680,8 @@ TEST_F(SkinHouse, TheFamilysShareRunsOutWithItsSeason) {
     EXPECT_EQ(driver.text("TotalBonuses/familyTime"), "已失效");
 }
 
-// Why something can't be done, or isn't there, is for the player to read.
-TEST_F(SkinHouse, EachRefusalIsShown) {
+// If a request fails, the player can read the reason.
+TEST_F(SkinHouse, ShowsWhyARequestHasFailed) {
     playAll({"account skins.owned [1,2,8,9,501,2003,3001]", "account vip.until -1", "account bag.1504 60",
              "account skins.worn 8", "account bag.45023 20", "account bag.1002 50", "account bag.1008 50",
              "account bag.45025 9", "account bag.45019 2",
@@ -683,7 +691,7 @@ TEST_F(SkinHouse, EachRefusalIsShown) {
     PD::setVipTime(-1);
     AM::getSoulSnakeData();
     driver.wait(1);
-    const std::pair<const char*, const char*> ways[] = {
+    const std::pair<const char*, const char*> cases[] = {
         {"kill_list", R"(open SkinShop {"tab": 2})"},
         {"set_skin", R"(open SkinShop {"tab": 2}; tap EffectsPage/btn_use)"},
         {"kill_obtain", R"(open SkinShop {"tab": 2}; tap EffectsPage/cell_1/btn_buy)"},
@@ -712,45 +720,45 @@ TEST_F(SkinHouse, EachRefusalIsShown) {
         {"mall_list", "open FirstRechange"},
         {"gift_bag_preview", "open ExchangeCodeInput; type TextField_1 x; tap Button_confirm"},
     };
-    for (const auto& [link, lines] : ways) {
+    for (const auto& [link, lines] : cases) {
         SCOPED_TRACE(link);
         EXPECT_EQ(play(std::string("reply ") + link + R"( {"code": 5, "message": "没有)" + link + "\"}"), "");
-        std::istringstream each{std::string(lines)};
-        for (std::string line; std::getline(each >> std::ws, line, ';');) {
+        std::istringstream commands{std::string(lines)};
+        for (std::string line; std::getline(commands >> std::ws, line, ';');) {
             EXPECT_EQ(play(line), "");
             driver.wait(0.7);
         }
         EXPECT_EQ(driver.text("TipPanel"), std::string("没有") + link);
         EXPECT_EQ(play("clear"), "");
         while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
-        driver.wait(3);  // the tip goes
+        driver.wait(3);  // until the toast has gone
     }
 }
 
-TEST_F(SkinHouse, StaysClearOfAPhonesNotch) {
-    auto places = [this] {
-        std::vector<double> all;
+TEST_F(SkinHouse, MovesListsAwayFromTheNotch) {
+    auto listPositions = [this] {
+        std::vector<double> positions;
         for (auto [tab, list] : {std::pair{3, "EvolvePage/list"}, {4, "PendantsPage/list"}}) {
             play("open SkinShop {\"tab\": " + std::to_string(tab) + "}");
             driver.wait(1);
             Node* node = driver.node(list);
-            all.push_back(node ? node->worldPoint({0, 0}).x : -1);
+            positions.push_back(node ? node->worldPoint({0, 0}).x : -1);
             tap("btn_close");
             driver.wait(1);
         }
-        return all;
+        return positions;
     };
-    const Rect whole = Stage::safeArea();
-    const std::vector<double> before = places();
-    Stage::setSafeArea({60, 0, whole.width - 60, whole.height});
-    const std::vector<double> after = places();
-    Stage::setSafeArea(whole);
+    const Rect safeArea = Stage::safeArea();
+    const std::vector<double> before = listPositions();
+    Stage::setSafeArea({60, 0, safeArea.width - 60, safeArea.height});
+    const std::vector<double> after = listPositions();
+    Stage::setSafeArea(safeArea);
     EXPECT_EQ(after[0] - before[0], 20);
     EXPECT_EQ(after[1] - before[1], 60);
 }
 
-// Where the new price has not come, a tap asks for it first: the player sees what is taken.
-TEST_F(SkinHouse, EvolvingCostsWhatIsShown) {
+// If the new price hasn't been loaded, a tap loads it first. So the player never pays more than he sees.
+TEST_F(SkinHouse, NeverChargesMoreThanTheShownPrice) {
     change([](Json& account) {
         account.ensure("bag").set("1008", 90);
         account.ensure("wallet").set("gold", 90000);

@@ -1,4 +1,4 @@
-// Times, numbers and texts as the player reads them.
+// Tests how times, numbers and texts are formatted for the player.
 #include <gmock/gmock.h>
 
 #include "src/base/hub/TagMg.h"

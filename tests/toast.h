@@ -1,8 +1,8 @@
 #pragma once
-// A line of play that waits for a toast, by the game's own words: `toast(LG::buySuccess)`.
+// Returns a line of a play script that waits for a toast with this text, for example `toast(LG::buySuccess)`.
 
 #include <string>
 
 #include "src/base/texts/Languages.h"
 
-inline std::string toast(const char* words) { return std::string("expect text TipPanel ") + words; }
+inline std::string toast(const char* text) { return std::string("expect text TipPanel ") + text; }

@@ -1,4 +1,4 @@
-// Tools for files and timers.
+// Tests helper functions for files and timers.
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"

@@ -1,5 +1,5 @@
 #pragma once
-// For tests of what comes from other threads: turns the loop until something has happened, or for some seconds at most.
+// Runs the main loop until something has happened, or until the time is up. For tests of what other threads do.
 
 #include <chrono>
 #include <functional>

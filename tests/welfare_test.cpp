@@ -1,4 +1,5 @@
-// What newcomers and others are given: the first seven days, stars, gift codes, and the rating that follows a streamer's gift.
+// Gifts for new and other players: the first seven days, rewards for stars, signing in, gift codes, and rating the
+// game.
 
 #include <set>
 
@@ -30,7 +31,7 @@ private:
     int matches_ = 0;
 };
 
-TEST_F(WelfareServer, TheFirstDayCountsRealPlayAndPaysOnce) {
+TEST_F(WelfareServer, TasksOfTheFirstDayPayOnceAfterTheyAreDone) {
     ask("userInfo");
     EXPECT_EQ(day(1)["is_lock"], 1);
     EXPECT_EQ(day(2)["is_lock"], 0);
@@ -56,7 +57,8 @@ TEST_F(WelfareServer, TheFirstDayCountsRealPlayAndPaysOnce) {
     EXPECT_EQ(day(2)["is_lock"], 1);
 }
 
-// Who plays five matches a day, signs in for an advert and opens the day's free box finishes each day on that day.
+// A player can finish each day's tasks on that day by playing five matches, signing in with an ad and opening the free
+// box.
 TEST_F(WelfareServer, EachOfTheSevenDaysCanBeFinishedOnItsDay) {
     account().ensure("wallet").set("diamonds", 0).set("gold", 0);
     for (int stage = 0; stage < 7; ++stage, now += kDay) {
@@ -68,10 +70,10 @@ TEST_F(WelfareServer, EachOfTheSevenDaysCanBeFinishedOnItsDay) {
         account().ensure("progress").addTo("teamMatches", 2);
         const int64_t box = ask("manghe_main")["data"]["list"][0]["id"].integer();
         EXPECT_EQ(ask("manghe_choujiang", {{"themeId", box}, {"type", 1}, {"lotType", 2}})["code"], 0);
-        const Json told = day(stage + 1);
+        const Json stageInfo = day(stage + 1);
         const int64_t before = wallet("gold"), diamonds = wallet("diamonds");
-        int64_t gold = told["box"]["gold"].integer(), gems = told["box"]["diamonds"].integer();
-        for (const Json& task : told["task"]) {
+        int64_t gold = stageInfo["box"]["gold"].integer(), gems = stageInfo["box"]["diamonds"].integer();
+        for (const Json& task : stageInfo["task"]) {
             for (int64_t refused : {0, 1})
                 EXPECT_EQ(claim(stage, task["key"].text().c_str()) != 0, refused) << stage << task["name"].text();
             gold += task["gold"].integer();
@@ -85,7 +87,7 @@ TEST_F(WelfareServer, EachOfTheSevenDaysCanBeFinishedOnItsDay) {
     EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
 }
 
-TEST_F(WelfareServer, ASkinBoxGivesOneThatThePlayerLacksAndItsPiecesToWhoHasAll) {
+TEST_F(WelfareServer, ASkinBoxGivesANewSkinOrPieces) {
     account().ensure("history").set("days", 7);
     const Json skins = ask("novice_task")["data"]["skinIds"];
     ASSERT_EQ(skins.size(), 6u);
@@ -111,8 +113,8 @@ TEST_F(WelfareServer, ASkinBoxGivesOneThatThePlayerLacksAndItsPiecesToWhoHasAll)
     EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
 }
 
-// After the last day the mail has been looked into before anybody logged in.
-TEST_F(WelfareServer, APrizeOfTheFirstDaysThatLiesInALetterIsNotClaimedOnceMore) {
+// The last day is over, and the player opens the mail before the next login.
+TEST_F(WelfareServer, ARewardThatCameByMailCantBeClaimedAgain) {
     ask("userInfo");
     account().ensure("history").set("days", 14);
     for (int i = 0; i < 3; ++i) play(300);
@@ -123,7 +125,7 @@ TEST_F(WelfareServer, APrizeOfTheFirstDaysThatLiesInALetterIsNotClaimedOnceMore)
     EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
 }
 
-TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
+TEST_F(WelfareServer, BothRewardsForStarsArePaidOnce) {
     account().ensure("starWelfare");
     ask("star_index");
     account().ensure("starWelfare").ensure("day").set("stars", 3);
@@ -145,7 +147,7 @@ TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
     EXPECT_EQ(ask("star_index")["data"]["dailyTask"][0]["status"], 0);
 }
 
-TEST_F(WelfareServer, ADayOfTheSignInStaysAsItWasClaimed) {
+TEST_F(WelfareServer, ASignInDayShowsHowItWasClaimed) {
     auto sign = [&](std::initializer_list<int> ways) {
         for (int way : ways) {
             EXPECT_EQ(ask("sign_reward", {{"signt", way}})["code"], 0);
@@ -169,7 +171,7 @@ TEST_F(WelfareServer, EachWeekOfTheSignInEndsWithAnotherSkin) {
         const Json promised = lastDay();
         for (int day = 0; day < 6; ++day, now += kDay) ask("sign_reward", {{"signt", 0}});
         EXPECT_EQ(lastDay(), promised);
-        now += kDay;  // it waits for who stays away
+        now += kDay;  // the skin stays the same if the player misses a day
         EXPECT_EQ(ask("sign_reward", {{"signt", 0}})["data"]["reward"]["skins"][0]["skin_id"], promised);
         EXPECT_EQ(lastDay(), promised);
         EXPECT_TRUE(account()["skins"]["owned"].contains(promised));
@@ -179,20 +181,20 @@ TEST_F(WelfareServer, EachWeekOfTheSignInEndsWithAnotherSkin) {
     EXPECT_EQ(won.size(), 5u);
 }
 
-TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
-    auto claimCode = [&](const char* code, const char* who = "100001") {
-        return ask("wx_gift_bag", {{"exchangeCode", code}}, who)["code"].integer();
+TEST_F(WelfareServer, GiftCodesWorkOnceAndStreamersCodesHaveACooldown) {
+    auto claimCode = [&](const char* code, const char* accid = "100001") {
+        return ask("wx_gift_bag", {{"exchangeCode", code}}, accid)["code"].integer();
     };
     EXPECT_NE(ask("gift_bag_preview", {{"exchangeCode", "nothing"}})["code"], 0);
     EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "早睡早起"}})["data"]["remain"], 80);
     EXPECT_EQ(claimCode("早睡早起"), 0);
     EXPECT_EQ(claimCode("早睡早起"), -3004);
-    const Json left = ask("gift_bag_preview", {{"exchangeCode", "早睡早起"}})["data"];
-    EXPECT_EQ(left["remain"], 79);
-    EXPECT_EQ(left["expireAt"], 30 * 24 * 3600);
-    EXPECT_EQ(left["received"], true);
+    const Json preview = ask("gift_bag_preview", {{"exchangeCode", "早睡早起"}})["data"];
+    EXPECT_EQ(preview["remain"], 79);
+    EXPECT_EQ(preview["expireAt"], 30 * 24 * 3600);
+    EXPECT_EQ(preview["received"], true);
 
-    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "xiaoju"}})["code"], 0);  // as somebody types it
+    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "xiaoju"}})["code"], 0);  // in small letters
     EXPECT_EQ(claimCode("XiaoJu"), 0);
     EXPECT_EQ(claimCode("xiaoju"), -3004);
     EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "XIAOJU"}})["code"], -4001);
@@ -208,7 +210,7 @@ TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     EXPECT_EQ(claimCode("早睡早起"), -3004);
 }
 
-TEST_F(WelfareServer, ARatingIsThankedForOnceAndAskedForNoMore) {
+TEST_F(WelfareServer, ARatingIsRewardedOnceAndEndsTheQuestions) {
     auto questions = [&] {
         const Json rating = ask("userInfo")["data"]["evaluate"];
         return rating["show"].integer() * rating["prop_num"].integer();
@@ -220,24 +222,24 @@ TEST_F(WelfareServer, ARatingIsThankedForOnceAndAskedForNoMore) {
     }
     account().ensure("rating").set("asked", 0);
     EXPECT_EQ(questions(), 1);
-    const size_t letters = ask("mail_index")["data"]["list"].size();
+    const size_t mails = ask("mail_index")["data"]["list"].size();
     for (int i = 0; i < 2; ++i) ask("evaluate_save");
-    EXPECT_EQ(ask("mail_index")["data"]["list"].size(), letters + 1);
+    EXPECT_EQ(ask("mail_index")["data"]["list"].size(), mails + 1);
     EXPECT_EQ(questions(), 0);
 }
 
-TEST_F(WelfareServer, TheFirstLetterNamesACodeThatIsGood) {
+TEST_F(WelfareServer, TheWelcomeMailHasAValidGiftCode) {
     account().set("veteran", false);
-    const std::string letter = ask("mail_index")["data"]["list"][0]["content"].text();
-    ASSERT_NE(letter.find("NIHAO2027"), letter.npos);
+    const std::string text = ask("mail_index")["data"]["list"][0]["content"].text();
+    ASSERT_NE(text.find("NIHAO2027"), text.npos);
     EXPECT_EQ(ask("wx_gift_bag", {{"exchangeCode", "NIHAO2027"}})["code"], 0);
 }
 
-TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
+TEST_F(WelfareServer, AtMostOneEventPosterOpensEachDay) {
     account().set("veteran", false).set("history", Json::object());
     now += 14 * kDay;  // the themed skins' weeks
     std::set<std::string> seen;
-    std::string looks;  // of the first days' poster
+    std::string posterIds;  // numbers of the posters of the seven days
     for (int day = 1; day <= 14; ++day, now += kDay) {
         SCOPED_TRACE(day);
         std::vector<std::string> posters;
@@ -245,7 +247,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
             if (due) posters.push_back(name);
         };
         const Json login = ask("userInfo")["data"], hall = ask("refresh_hall")["data"];
-        looks += login["popupConfig"][0]["popupId"].text();
+        posterIds += login["popupConfig"][0]["popupId"].text();
         for (const Json& event : login["temporaryActivities"])
             add(event["popup_num"].integer() > 0, event["title"].text());
         add(login["luckLottery"]["popupStatus"] == 1, "lucky");
@@ -256,7 +258,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
         account().set("popups", Json::list());
         add(hall["yi_yuan"]["popup"].flag(), "one yuan");
         add(hall["firGiftPopup"] == 0, "first recharge");
-        EXPECT_LE(posters.size(), day <= 7 ? 0u : 1u);  // the first week belongs to the player
+        EXPECT_LE(posters.size(), day <= 7 ? 0u : 1u);  // no event opens a window in a player's first week
         seen.insert(posters.begin(), posters.end());
         const Json again = ask("refresh_hall")["data"];
         EXPECT_EQ(again["noviceRemain"]["dailyPopup"], 1);
@@ -264,7 +266,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
         EXPECT_EQ(again["divinationAct"]["popup"], 1);
     }
     EXPECT_GE(seen.size(), 4u);
-    EXPECT_EQ(looks.substr(0, 7), "1231231");
+    EXPECT_EQ(posterIds.substr(0, 7), "1231231");
 }
 
 // --- The screens
@@ -276,8 +278,8 @@ protected:
         Panels::open(panel, para);
         driver.wait(1);
     }
-    bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
-    void answer(const std::string& link, const Json& data) {
+    bool isOpen(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
+    void scriptReply(const std::string& link, const Json& data) {
         ASSERT_EQ(play("reply " + link + " " + Json{{"code", 0}, {"data", data}}.dump()), "");
     }
     void confirm() {
@@ -294,11 +296,11 @@ protected:
     }
 };
 
-TEST_F(WelfareTest, SevenDaysShowTheStageWithSomethingToClaimAndTellTheHall) {
+TEST_F(WelfareTest, SevenDaysOpenAtAClaimableStageAndUpdateTheHall) {
     const Json shut{{"state", 0}}, done{{"state", 1}};
     struct {
         Json list;
-        const char* chosen;  // the first card's text
+        const char* firstCard;  // the text of the first card
         bool onoff, tips;
     } cases[] = {
         {Json::list({stage(true, {task(0)}, shut), stage(true, {task(2)}, shut)}), "2/2", true, true},
@@ -307,17 +309,17 @@ TEST_F(WelfareTest, SevenDaysShowTheStageWithSomethingToClaimAndTellTheHall) {
         {Json::list({stage(true, {task(1)}, done)}), "1/1", false, false},
         {Json::list({stage(true, {task(1)}, {{"state", 2}})}), "1/1", true, true},
     };
-    for (auto& one : cases) {
-        for (int i = 0; i < int(one.list.size()); ++i)
-            one.list.item(i).ensure("task").item(0).set("complete", i + 1).set("need", i + 1);
-        answer("novice_task", {{"list", one.list}});
+    for (auto& testCase : cases) {
+        for (int i = 0; i < int(testCase.list.size()); ++i)
+            testCase.list.item(i).ensure("task").item(0).set("complete", i + 1).set("need", i + 1);
+        scriptReply("novice_task", {{"list", testCase.list}});
         open("Day7HappyPanel");
-        EXPECT_EQ(PD::day7Icon.onoff, one.onoff);
-        EXPECT_EQ(PD::day7Icon.tips, one.tips);
-        EXPECT_EQ(driver.text("card_1/progress"), one.chosen);
+        EXPECT_EQ(PD::day7Icon.onoff, testCase.onoff);
+        EXPECT_EQ(PD::day7Icon.tips, testCase.tips);
+        EXPECT_EQ(driver.text("card_1/progress"), testCase.firstCard);
         tap("Day7HappyPanel/btn_close");
     }
-    answer("novice_task", {{"list", Json::list({stage(true, {task(0)}, shut), stage(false, {task(2)}, shut)})}});
+    scriptReply("novice_task", {{"list", Json::list({stage(true, {task(0)}, shut), stage(false, {task(2)}, shut)})}});
     playAll({"open Day7HappyPanel", "wait 1", "tap tab_2", "expect text card_1 击败 * 未解锁",
              "tap Day7HappyPanel/btn_close"});
     for (const char* broken : {R"("no")", "{}", R"({"list":[7,{}]})", R"({"list":[{"is_lock":1}],"skinIds":3})"}) {
@@ -327,13 +329,14 @@ TEST_F(WelfareTest, SevenDaysShowTheStageWithSomethingToClaimAndTellTheHall) {
     }
 }
 
-TEST_F(WelfareTest, EachSoManiethTaskRewardTakesAnAdvertAndTicketsLeadToTheBlindBoxes) {
+TEST_F(WelfareTest, EveryThirdTaskRewardNeedsAnAd) {
     PD::day7AdvInterval = 3;
-    answer("novice_task_reward", {{"gold", 7}, {"prop", Json::list({{{"id", TM::ID_TICKET}, {"num", 2}}})}});
+    scriptReply("novice_task_reward", {{"gold", 7}, {"prop", Json::list({{{"id", TM::ID_TICKET}, {"num", 2}}})}});
     for (int claimed : {0, 1, 2}) {
         Json tasks = Json::list({task(2)});
         for (int i = 0; i < claimed; ++i) tasks.push(task(1));
-        answer("novice_task", {{"list", Json::list({{{"is_lock", 1}, {"task", tasks}, {"box", {{"state", 0}}}}})}});
+        scriptReply("novice_task",
+                    {{"list", Json::list({{{"is_lock", 1}, {"task", tasks}, {"box", {{"state", 0}}}}})}});
         ASSERT_EQ(play(R"(reply AD {"result":1,"message":"没有广告"})"), "");
         open("Day7HappyPanel");
         house.sent();
@@ -349,7 +352,7 @@ TEST_F(WelfareTest, EachSoManiethTaskRewardTakesAnAdvertAndTicketsLeadToTheBlind
     }
 }
 
-TEST_F(WelfareTest, TheLightStopsOnTheWonSkinAndItsWindowWaits) {
+TEST_F(WelfareTest, TheSkinDrawStopsAtTheWonSkinBeforeItCloses) {
     const Json skins =
         Json::list({{{"id", 2}}, {{"id", 205}}, {{"id", 14}}, {{"id", 213}}, {{"id", 230}}, {{"id", 221}}});
     ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
@@ -357,25 +360,26 @@ TEST_F(WelfareTest, TheLightStopsOnTheWonSkinAndItsWindowWaits) {
         int won;
         double seconds;
     } cases[] = {{205, 190 / 60.}, {221, 270 / 60.}, {2, 290 / 60.}};
-    for (const auto& one : cases) {
-        answer("novice_task_box",
-               {{"diamonds", 4},
-                {"lotterySkin",
-                 Json::list({{{"id", one.won}, {"num", 1}, {"changeId", 1000 + one.won}, {"changeNum", 30}}})}});
+    for (const auto& testCase : cases) {
+        scriptReply(
+            "novice_task_box",
+            {{"diamonds", 4},
+             {"lotterySkin",
+              Json::list({{{"id", testCase.won}, {"num", 1}, {"changeId", 1000 + testCase.won}, {"changeNum", 30}}})}});
         open("SkinLotteryPanel", {{"stage", 2}, {"skinIds", skins}});
         const double diamonds = PD::user.diamond;
         tap("btn_roll");
-        ASSERT_TRUE(driver.waitUntil([&] { return PD::user.diamond == diamonds + 4; }, 3));  // his already
-        driver.wait(one.seconds - 0.2);
+        ASSERT_TRUE(driver.waitUntil([&] { return PD::user.diamond == diamonds + 4; }, 3));  // credited at once
+        driver.wait(testCase.seconds - 0.2);
         playAll({"tap SkinLotteryPanel/btn_close", "expect text TipPanel 马上就揭晓啦"});
-        EXPECT_TRUE(there("SkinLotteryPanel"));
-        EXPECT_TRUE(driver.waitUntil([&] { return !there("SkinLotteryPanel"); }, 1.2)) << one.won;
+        EXPECT_TRUE(isOpen("SkinLotteryPanel"));
+        EXPECT_TRUE(driver.waitUntil([&] { return !isOpen("SkinLotteryPanel"); }, 1.2)) << testCase.won;
         confirm();
     }
 }
 
-TEST_F(WelfareTest, TheFirstVisitIsExplainedOnce) {
-    for (auto [panel, lock, says] :
+TEST_F(WelfareTest, TheFirstVisitShowsAGuideOnce) {
+    for (auto [panel, lock, text] :
          {std::tuple{"Day7HappyPanel", PD::funcEnums::ActDay7Happy, "*七天七道彩虹*"},
           {"MoonActivityPanel", PD::funcEnums::ActMidAutumnFestival, "*月亮一晚比一晚圆*"}}) {
         SCOPED_TRACE(panel);
@@ -384,31 +388,31 @@ TEST_F(WelfareTest, TheFirstVisitIsExplainedOnce) {
             open(panel);
             EXPECT_EQ(driver.shown("FirstInGuidePanel"), first);
             if (first) {
-                EXPECT_TRUE(App::matchesPattern(says, driver.text("FirstInGuidePanel")));
+                EXPECT_TRUE(App::matchesPattern(text, driver.text("FirstInGuidePanel")));
             }
             Panels::layer()->find(panel)->remove();
         }
     }
 }
 
-TEST_F(WelfareTest, ABoxTellsWhatWasWonAndWhatItBecame) {
+TEST_F(WelfareTest, ABoxShowsTheWonItemsAndWhatReplacedThem) {
     const Json pieces{{"id", 1232}, {"num", 3}, {"ownSkin", 0}, {"afterNum", 7}, {"comDebrisNeed", 30}},
         skin{{"id", 205}, {"num", 1}}, owned{{"id", 221}, {"num", 1}, {"changeId", 1221}, {"changeNum", 20}};
     playAll({R"(account sevenDays.stages.0.tasks ["endless_play", "endless_score", "sign_reward"])"});
-    answer("novice_task_box", {{"gold", 7},
-                               {"diamonds", 4},
-                               {"prop", Json::list({{{"id", 45001}, {"num", 2}}})},
-                               {"lotterySkin", Json::list({pieces, skin, owned})}});
+    scriptReply("novice_task_box", {{"gold", 7},
+                                    {"diamonds", 4},
+                                    {"prop", Json::list({{{"id", 45001}, {"num", 2}}})},
+                                    {"lotterySkin", Json::list({pieces, skin, owned})}});
     playAll(
         {"open Day7HappyPanel", "tap Day7HappyPanel/box", "wait 3",
          "expect text rewardPanel3 x4 钻石 x7 金币 x2 复活卡 x3 月兔团团碎片 7/30 x1 气鼓鼓河豚 x20 招财金蟾碎片*"});
 }
 
-TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
+TEST_F(WelfareTest, TheCodePreviewShowsTimeAndStock) {
     struct {
         Json record;
         const char *text, *tip;
-        bool claims;
+        bool canClaim;
     } cases[] = {{{{"expireAt", -1}, {"remain", -1}}, "当前库存：充足", "", true},
                  {{{"expireAt", -1}, {"remain", -1}, {"visitAdRequired", true}}, "当前库存：充足", "", true},
                  {{{"expireAt", "90000"}, {"remain", 99}}, "该礼包码在1天后过期，当前库存：99", "", true},
@@ -416,14 +420,14 @@ TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
                  {{{"expireAt", 0}, {"remain", 5}}, "", "tip_timeout", true},
                  {{{"expireAt", 60}, {"remain", 0}}, "", "tip_out_of_stock", true},
                  {{{"expireAt", 0}, {"received", true}}, "你已领取过礼包码，不能重复领取", "", false}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.record.dump());
-        open("ExchangeCodePreview", {{"exchangeCode", "x"}, {"data", one.record}});
-        EXPECT_EQ(driver.shown("Node_enough") ? driver.text("Node_enough") : "", one.text);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.record.dump());
+        open("ExchangeCodePreview", {{"exchangeCode", "x"}, {"data", testCase.record}});
+        EXPECT_EQ(driver.shown("Node_enough") ? driver.text("Node_enough") : "", testCase.text);
         for (const char* tip : {"tip_timeout", "tip_out_of_stock"})
-            EXPECT_EQ(driver.shown(tip), tip == std::string(one.tip));
-        EXPECT_EQ(driver.shown("Button_confirm"), one.claims);
-        EXPECT_EQ(driver.shown("Image_ad"), one.record["visitAdRequired"].flag());
+            EXPECT_EQ(driver.shown(tip), tip == std::string(testCase.tip));
+        EXPECT_EQ(driver.shown("Button_confirm"), testCase.canClaim);
+        EXPECT_EQ(driver.shown("Image_ad"), testCase.record["visitAdRequired"].flag());
         tap("Button_cancel");
     }
     PD::setVipTime(90);
@@ -431,7 +435,7 @@ TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
     EXPECT_FALSE(driver.shown("Image_ad"));
 }
 
-TEST_F(WelfareTest, ACodeThatWasClaimedWithoutAnAnswerIsNotOfferedAgain) {
+TEST_F(WelfareTest, ACodeClaimedWithoutAReplyIsNotOfferedAgain) {
     open("ExchangeCodeInput");
     playAll({"type TextField_1 SNAKE", "tap Button_confirm", "expect text TipPanel 没有这个礼包码*",
              "type TextField_1 早睡早起", "expect text TextField_1 早睡早起", "tap Button_confirm", "wait 1",
@@ -441,25 +445,25 @@ TEST_F(WelfareTest, ACodeThatWasClaimedWithoutAnAnswerIsNotOfferedAgain) {
     EXPECT_FALSE(house.takeSent("phone AD"));
 }
 
-TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
+TEST_F(WelfareTest, AStreamersPageShowsTheStateOfTheCode) {
     struct {
         int64_t expireAt, remain, cd;
-        const char* text;  // "": it can be claimed
+        const char* text;  // "" if it can be claimed
     } cases[] = {{90, 5, 0, ""},
-                 {-1, -1, 0, ""},  // without end
+                 {-1, -1, 0, ""},  // never expires
                  {90, 5, 90000, "因您之前已兑换的礼包码使得账号处在冷却期，2天后才可兑换本页礼包码"},
                  {90, 5, 3601, "2小时后"},
                  {90, 5, 61, "2分钟后"},
                  {90, 5, 59, "59秒后"},
                  {90, 0, 59, "当前9个礼包码已全部领完，\n请联系主播以获得更多的奖励！"},
                  {0, 0, 59, "该礼包码已失效！\n请联系主播以获得更多奖励！"}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.text);
+    for (const auto& testCase : cases) {
+        SCOPED_TRACE(testCase.text);
         Panels::open("NewLiveGiftPanel", {{"exchangeCode", "x"},
                                           {"data",
-                                           {{"expireAt", one.expireAt},
-                                            {"remain", one.remain},
-                                            {"cd", one.cd},
+                                           {{"expireAt", testCase.expireAt},
+                                            {"remain", testCase.remain},
+                                            {"cd", testCase.cd},
                                             {"allremain", 9},
                                             {"anchorCode", "77"},
                                             {"anchorName", "慢慢"},
@@ -469,9 +473,9 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
         EXPECT_EQ(driver.text("liveNode"), "[主播]慢慢 [ID]77 复制");
         EXPECT_EQ(driver.text("giftId"), "礼包码  x");
         EXPECT_FALSE(driver.shown("claimed"));
-        EXPECT_EQ(driver.shown("giftTimeTitle5"), one.expireAt == 0);
-        EXPECT_EQ(driver.shown("Button_double"), !*one.text);
-        EXPECT_NE(driver.text("giftState").find(one.text), std::string::npos) << driver.text("giftState");
+        EXPECT_EQ(driver.shown("giftTimeTitle5"), testCase.expireAt == 0);
+        EXPECT_EQ(driver.shown("Button_double"), !*testCase.text);
+        EXPECT_NE(driver.text("giftState").find(testCase.text), std::string::npos) << driver.text("giftState");
         driver.wait(1);
         tap("NewLiveGiftPanel/Button_close");
     }
@@ -485,7 +489,7 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
     EXPECT_FALSE(driver.shown("Button_double"));
 }
 
-TEST_F(WelfareTest, AStreamersGiftMayAskForAnAdvertButOfNoVip) {
+TEST_F(WelfareTest, AStreamersGiftNeedsNoAdForVips) {
     const Json gift{{"expireAt", 90}, {"remain", 5}, {"anchorCode", "77"}, {"props", "6,5"}};
     for (auto [advert, vip, marks] :
          {std::tuple{false, false, "plain "}, {true, false, "forAd ad "}, {true, true, "forAd vip "}}) {
@@ -500,31 +504,31 @@ TEST_F(WelfareTest, AStreamersGiftMayAskForAnAdvertButOfNoVip) {
         EXPECT_TRUE(house.takeSent("phone copyToClipBoard*77*"));
         tap("Button_double");
         driver.wait(0.5);
-        EXPECT_EQ(house.takeSent("phone AD"), advert);  // which a VIP's phone answers at once
+        EXPECT_EQ(house.takeSent("phone AD"), advert);  // a VIP's phone answers at once, without an ad
         tap("NewLiveGiftPanel/Button_close");
     }
 }
 
-TEST_F(WelfareTest, TheOfferToRateIsFollowedByOneThanks) {
+TEST_F(WelfareTest, ARatingIsThankedForOnce) {
     open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 90}, {"remain", 5}}}});
     open("EvaluateSaveSurprisesGift");
     house.sent();
     tap("EvaluateSaveSurprisesGift/Button_cancel");
-    EXPECT_FALSE(house.takeSent("click_but"));  // it is quiet
+    EXPECT_FALSE(house.takeSent("click_but"));  // this button is not counted
     EXPECT_TRUE(PD::evaluate_from_code);
     for (bool thanks : {true, false}) {
         driver.background(5);
         driver.wait(1);
-        EXPECT_EQ(there("EvaluateSaveSurprisesGiftTips"), thanks);
+        EXPECT_EQ(isOpen("EvaluateSaveSurprisesGiftTips"), thanks);
         if (thanks) tap("EvaluateSaveSurprisesGiftTips/Button_confirm");
     }
 }
 
-TEST_F(WelfareTest, StarWelfareThatHasEndedCloses) {
+TEST_F(WelfareTest, StarWelfareClosesIfItHasEnded) {
     ASSERT_EQ(play(R"(reply star_index {"code":-40004,"message":"活动已结束"})"), "");
     open("AddstarAward");
-    EXPECT_FALSE(there("AddstarAward"));
-    answer("star_index", Json::object());
+    EXPECT_FALSE(isOpen("AddstarAward"));
+    scriptReply("star_index", Json::object());
     open("AddstarAward");
     EXPECT_TRUE(driver.shown("AddstarAward/default"));
     tap("AddstarAward/closeBtn");

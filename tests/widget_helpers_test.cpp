@@ -1,4 +1,4 @@
-// Small helpers for widgets: countdowns, disabled buttons, pools of nodes, rows, angles, text files.
+// Tests small helpers for widgets: countdowns, disabled buttons, pools of nodes, rows, angles, text files.
 #include <gmock/gmock.h>
 
 #include "engine/widgets/Widgets.h"

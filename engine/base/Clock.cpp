@@ -7,24 +7,26 @@
 #include <random>
 
 namespace {
-constexpr int kChina = 8 * 60;
+constexpr int kChinaMinutes = 8 * 60;
 
 bool usesDeviceClock = true;
-double start = 0, addedSeconds = 0, shift = 0;  // counted: by `advance` and headless ticks; shift: by `set`
+double headlessStart = 0;  // seconds since 1970
+double addedSeconds = 0;   // by `advance` and by headless ticks
+double shiftSeconds = 0;   // by `set`
 uint64_t tickCount = 0;
-int zone = kChina;
-bool deviceZone = true;
+int zoneMinutes = kChinaMinutes;
+bool usesDeviceZone = true;
 std::mt19937_64 generator(1);
 
-double deviceNow() {
+double systemNow() {
     return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
 }
-double deviceRunning() {
+double systemUptime() {
     static const auto begin = std::chrono::steady_clock::now();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
 }
 
-// Days since 1970 of a date in the Gregorian calendar.
+// Returns the days since 1970 of a date in the Gregorian calendar.
 int64_t daysFrom(int64_t y, int m, int d) {
     y -= m <= 2;
     int64_t era = (y >= 0 ? y : y - 399) / 400;
@@ -39,16 +41,16 @@ LocalTime fieldsOf(const std::tm& t) {
 
 namespace Clock {
 uint64_t ticks() { return tickCount; }
-double now() { return (usesDeviceClock ? deviceNow() : start) + addedSeconds + shift; }
-double uptime() { return (usesDeviceClock ? deviceRunning() : 0) + addedSeconds; }
+double now() { return (usesDeviceClock ? systemNow() : headlessStart) + addedSeconds + shiftSeconds; }
+double uptime() { return (usesDeviceClock ? systemUptime() : 0) + addedSeconds; }
 int64_t seconds() { return int64_t(std::floor(now() + 1e-6)); }
 int64_t millis() { return int64_t(std::floor(now() * 1000 + 1e-3)); }
 
 LocalTime local(int64_t moment) {
-    if (!deviceZone) return inZone(moment, zone);
+    if (!usesDeviceZone) return inZone(moment, zoneMinutes);
     std::tm t{};
     time_t at = moment;
-    tzset();  // the device may have travelled
+    tzset();  // the user may have changed the time zone
     localtime_r(&at, &t);
     return fieldsOf(t);
 }
@@ -61,39 +63,45 @@ LocalTime inZone(int64_t moment, int minutes) {
 LocalTime local() { return local(seconds()); }
 
 int64_t fromLocal(const LocalTime& t) {
-    if (deviceZone) {
+    if (usesDeviceZone) {
         std::tm tm{};
-        tm.tm_year = t.year - 1900, tm.tm_mon = t.month - 1, tm.tm_mday = t.day;
-        tm.tm_hour = t.hour, tm.tm_min = t.minute, tm.tm_sec = t.second, tm.tm_isdst = -1;
+        tm.tm_year = t.year - 1900;
+        tm.tm_mon = t.month - 1;
+        tm.tm_mday = t.day;
+        tm.tm_hour = t.hour;
+        tm.tm_min = t.minute;
+        tm.tm_sec = t.second;
+        tm.tm_isdst = -1;  // unknown
         return mktime(&tm);
     }
-    return daysFrom(t.year, t.month, t.day) * 86400 + t.hour * 3600 + t.minute * 60 + t.second - zone * 60;
+    return daysFrom(t.year, t.month, t.day) * 86400 + t.hour * 3600 + t.minute * 60 + t.second - zoneMinutes * 60;
 }
 
 void useDevice() {
-    usesDeviceClock = deviceZone = true;
-    addedSeconds = shift = 0;
+    usesDeviceClock = usesDeviceZone = true;
+    addedSeconds = shiftSeconds = 0;
     tickCount = 0;
 }
 void useTicks(double startSeconds) {
-    usesDeviceClock = deviceZone = false;
-    zone = kChina;
-    start = startSeconds;
-    addedSeconds = shift = 0;
+    usesDeviceClock = usesDeviceZone = false;
+    zoneMinutes = kChinaMinutes;
+    headlessStart = startSeconds;
+    addedSeconds = shiftSeconds = 0;
     tickCount = 0;
 }
 void setZone(int minutes) {
-    deviceZone = false;
-    zone = minutes;
+    usesDeviceZone = false;
+    zoneMinutes = minutes;
 }
 
 bool set(const std::string& text) {
     LocalTime t;
-    int read = std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second);
-    bool sound = (read == 3 || read >= 5) && t.month >= 1 && t.month <= 12 && t.day >= 1 && t.day <= 31 &&
+    int fieldCount =
+        std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second);
+    bool valid = (fieldCount == 3 || fieldCount >= 5) && t.month >= 1 && t.month <= 12 && t.day >= 1 && t.day <= 31 &&
                  t.hour >= 0 && t.hour < 24 && t.minute >= 0 && t.minute < 60 && t.second >= 0 && t.second < 60;
-    if (!sound) return false;
-    shift += double(fromLocal(t)) - now();
+    if (!valid) return false;
+    shiftSeconds += double(fromLocal(t)) - now();
     return true;
 }
 void advance(double seconds) { addedSeconds += seconds; }

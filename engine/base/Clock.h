@@ -1,6 +1,6 @@
 #pragma once
-// The one source of time and chance. The game never asks the machine itself, so a test or a play script can set both.
-// In a window the clock is the device's; headless it starts at a fixed moment and moves with the ticks.
+// The source of all time and random numbers, so that tests and play scripts can control them. In a window, the time is
+// the system's. Headless, it starts at a fixed moment and advances with the ticks.
 
 #include <cstdint>
 #include <string>
@@ -13,24 +13,25 @@ struct LocalTime {
 namespace Clock {
 inline constexpr int kTicksPerSecond = 60;
 
-uint64_t ticks();  // ticks since start; stands still in the background
+uint64_t ticks();  // since the start; none in the background
 double now();      // seconds since 1970, with fractions
-double uptime();   // seconds since start, whatever the clock was set to; counts on in the background
+double uptime();   // seconds since the start, also in the background; `set` doesn't change it
 int64_t seconds();
 int64_t millis();
 
-LocalTime local(int64_t seconds);                         // any moment as local date and time
+LocalTime local(int64_t seconds);                         // date and time at a moment
 LocalTime local();                                        // now
-LocalTime inZone(int64_t seconds, int minutesEastOfUtc);  // as it is read elsewhere
-int64_t fromLocal(const LocalTime&);                      // and back
+LocalTime inZone(int64_t seconds, int minutesEastOfUtc);  // the same in another zone
+int64_t fromLocal(const LocalTime&);                      // seconds since 1970
 
-// Tests and the driver:
-void useDevice();                    // follow the machine's clock and zone
-void useTicks(double startSeconds);  // move with the ticks only; the zone is UTC+8
+// For tests and the driver:
+void useDevice();                    // uses the system's clock and zone
+void useTicks(double startSeconds);  // uses the ticks only; the zone is UTC+8
 void setZone(int minutesEastOfUtc);
-bool set(const std::string& localDateAndTime);  // "2026-12-22 23:59:58"; false when it cannot be read
-void advance(double seconds);                   // time passes without a tick (the app was away)
-void countTick(double seconds);                 // by the loop only
+// "2026-12-22 23:59:58", or only the date. Returns false if the text is not valid.
+bool set(const std::string& localDateAndTime);
+void advance(double seconds);    // time passes without a tick, as in the background
+void countTick(double seconds);  // for the game loop only
 }  // namespace Clock
 
 namespace Random {

@@ -13,20 +13,20 @@ namespace fs = std::filesystem;
 
 namespace FileOwner {
 void inheritFromFolder(const std::string& path) {
-    struct stat made {};
-    if (::geteuid() != 0 || ::lstat(path.c_str(), &made) != 0 || made.st_uid != 0) return;
+    struct stat file {};
+    if (::geteuid() != 0 || ::lstat(path.c_str(), &file) != 0 || file.st_uid != 0) return;
     const std::string folder = fs::path(path).parent_path().string();
-    struct stat about {};
-    if (::stat(folder.empty() ? "." : folder.c_str(), &about) != 0) return;
-    [[maybe_unused]] const int left = ::lchown(path.c_str(), about.st_uid, about.st_gid);
+    struct stat folderInfo {};
+    if (::stat(folder.empty() ? "." : folder.c_str(), &folderInfo) != 0) return;
+    [[maybe_unused]] const int ignored = ::lchown(path.c_str(), folderInfo.st_uid, folderInfo.st_gid);
 }
 
 bool makeFolder(const std::string& path) {
     std::error_code failed;
-    const fs::file_status there = fs::status(path, failed);
-    if (there.type() != fs::file_type::not_found) return fs::is_directory(there);
-    const fs::path above = fs::path(path).parent_path();
-    if (!above.empty() && !makeFolder(above.string())) return false;
+    const fs::file_status status = fs::status(path, failed);
+    if (status.type() != fs::file_type::not_found) return fs::is_directory(status);
+    const fs::path parent = fs::path(path).parent_path();
+    if (!parent.empty() && !makeFolder(parent.string())) return false;
     if (fs::create_directory(path, failed)) inheritFromFolder(path);
     return fs::is_directory(path, failed);
 }

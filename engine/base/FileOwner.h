@@ -1,15 +1,17 @@
 #pragma once
-// Who starts the game by `sudo` for once must not lose his own files to root. So what is made belongs to the owner of the
-// folder in which it lies. Only root can give it away; where it can't be given, it stays as it is.
+// Gives new files to the owner of their folder. Without this, a player who once starts the game with `sudo` could not
+// open his own files afterwards, since they would belong to root.
 
 #include <string>
 
 namespace FileOwner {
-inline constexpr const char* kDataFolder = "snake-battle";  // of the game and its server, among the user's data
-// Of what root has just made; a link itself, not what it leads to. What is another's already stays his.
+// The folder of the game and its server, in the user's data folder.
+inline constexpr const char* kDataFolder = "snake-battle";
+// Gives a file or folder that root has just created to the owner of its folder. For a symbolic link, this changes the
+// link, not its target. Does nothing to files of other users.
 void inheritFromFolder(const std::string& path);
-bool makeFolder(const std::string& path);  // with its parents; also yes when it is there
-// What `sudo` has put back may be root's, and nobody begins anew over it as if it were damaged: throws, and says why, when a
-// file that is there may not be opened. All else that may be wrong with it is for its reader to find.
+bool makeFolder(const std::string& path);  // also creates its parents; true if the folder exists afterwards
+// Throws if the file exists but this user has no permission to open it. Otherwise, a file that `sudo` has left to root
+// would look damaged, and would be replaced. Ignores all other errors: the code that reads the file finds them.
 void requireAccess(const std::string& path);
 }  // namespace FileOwner

@@ -1,5 +1,6 @@
 #pragma once
-// Points, sizes, rectangles, colours and the affine transforms between a node and the world. The y axis points up.
+// Points, sizes, rectangles, colours, and the affine transforms from a node's coordinates to the scene's. The y axis
+// points up.
 
 #include <algorithm>
 #include <cmath>
@@ -36,7 +37,7 @@ struct Rect {
 struct Color {
     uint8_t r = 255, g = 255, b = 255, a = 255;
     bool operator==(const Color&) const = default;
-    // 0xRRGGBB, opaque
+    // From 0xRRGGBB, opaque.
     static constexpr Color hex(uint32_t rgb) { return {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255}; }
 };
 
@@ -47,7 +48,7 @@ struct Transform {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
     Vec2 apply(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
-    // First `inner`, then this.
+    // The result applies `inner` first, then this transform.
     Transform operator*(const Transform& inner) const {
         return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,        a * inner.c + c * inner.d,
                 b * inner.c + d * inner.d, a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
@@ -59,13 +60,15 @@ struct Transform {
         return {d * k, -b * k, -c * k, a * k, (c * ty - d * tx) * k, (b * tx - a * ty) * k};
     }
     bool axisAligned() const { return b == 0 && c == 0; }
-    // The upright box around a rectangle seen through this.
+    // Returns the bounding box of a transformed rectangle.
     Rect boundsOf(const Rect& r) const {
         Vec2 p[4] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.top()}), apply({r.right(), r.top()})};
         double left = p[0].x, right = p[0].x, bottom = p[0].y, top = p[0].y;
         for (Vec2 q : p) {
-            left = std::min(left, q.x), right = std::max(right, q.x);
-            bottom = std::min(bottom, q.y), top = std::max(top, q.y);
+            left = std::min(left, q.x);
+            right = std::max(right, q.x);
+            bottom = std::min(bottom, q.y);
+            top = std::max(top, q.y);
         }
         return {left, bottom, right - left, top - bottom};
     }

@@ -1,16 +1,16 @@
 #pragma once
-// Every call from the engine into the game goes through `guarded`: what it throws ends that call alone.
+// Calls the game's code from the engine. An exception is logged and reported, and the engine continues.
 
 #include <exception>
 #include <functional>
 #include <string>
 
-// Hears of each failure: the call's kind ("touch", "schedule" ...) and what was thrown. The game
-// reports it to its server.
+// Called for each failure, with the kind of call ("touch", "schedule" ...) and the error's text.
 void setFailureHandler(std::function<void(const std::string& where, const std::string& what)>);
 void reportFailure(const char* where, const char* what);
-int failures();  // how many since start; the checks ask
+int failures();  // since the start, for tests
 
+// Returns false if `call` threw an exception.
 template <class F>
 bool guarded(const char* where, F&& call) {
     try {

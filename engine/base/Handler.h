@@ -1,6 +1,6 @@
 #pragma once
-// A function that the game hands to the engine. It is held by count while it runs, so it may remove its own node, or
-// replace itself, and go on. What it throws ends that call alone.
+// Holds a callback that the game gives to the engine. The callback stays alive while it runs, so it may remove its own
+// node or replace itself. If it throws an exception, only this call ends.
 
 #include <functional>
 #include <memory>

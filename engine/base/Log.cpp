@@ -9,15 +9,15 @@
 #include "engine/base/Guard.h"
 
 namespace {
-std::mutex mutex;  // threads of the network may have something to say, too
+std::mutex mutex;  // threads of the network and of the thread pool log, too
 std::function<void(std::string_view)> sink;
-constexpr long kLargestFile = 50'000'000;  // bytes; then it begins anew
+constexpr long kLargestFile = 50'000'000;  // bytes; a larger file is emptied
 std::string fileName;
 std::FILE* file = nullptr;
 std::set<std::string, std::less<>> warnedKeys;
-std::atomic<int> warned = 0;
+std::atomic<int> loggedWarnings = 0;
 std::function<void(const std::string&, const std::string&)> onFailure;
-int failed = 0;
+int reportedFailures = 0;
 
 void write(const std::string& line) {
     if (std::ftell(file) > kLargestFile) file = std::freopen(fileName.c_str(), "w", file);
@@ -38,7 +38,7 @@ void print(std::string_view line, bool warning = false) {
 namespace Log {
 void info(std::string_view text) { print(text); }
 void warn(std::string_view text) {
-    ++warned;
+    ++loggedWarnings;
     print("warning: " + std::string(text), true);
 }
 void warnOnce(std::string_view key, std::string_view text) {
@@ -55,15 +55,15 @@ void toFile(const std::string& name) {
     file = name.empty() ? nullptr : std::fopen(name.c_str(), "w");
     if (file) FileOwner::inheritFromFolder(name);
 }
-void setSink(std::function<void(std::string_view)> to) {
+void setSink(std::function<void(std::string_view)> newSink) {
     std::lock_guard hold(mutex);
-    sink = std::move(to);
+    sink = std::move(newSink);
 }
-int warnings() { return warned; }
+int warnings() { return loggedWarnings; }
 void reset() {
     std::lock_guard hold(mutex);
     warnedKeys.clear();
-    warned = 0;
+    loggedWarnings = 0;
 }
 }  // namespace Log
 
@@ -71,12 +71,12 @@ void setFailureHandler(std::function<void(const std::string&, const std::string&
     onFailure = std::move(handler);
 }
 
-int failures() { return failed; }
+int failures() { return reportedFailures; }
 
 void reportFailure(const char* where, const char* what) {
-    ++failed;
+    ++reportedFailures;
     Log::warn(std::string("failure in ") + where + ": " + what);
-    static bool reporting = false;  // a report that fails is not reported
+    static bool reporting = false;  // a failure of `onFailure` itself is not reported
     if (!onFailure || reporting) return;
     reporting = true;
     try {

@@ -1,5 +1,5 @@
 #pragma once
-// Console lines. Everything that is printed goes through here, with secrets masked.
+// Writes log lines, and masks the secrets in them.
 
 #include <functional>
 #include <string>
@@ -7,14 +7,16 @@
 
 namespace Log {
 void info(std::string_view text);
-void warn(std::string_view text);                            // something is wrong, and the game goes on
-void warnOnce(std::string_view key, std::string_view text);  // the same, told once a run for each key
-void toFile(const std::string& file);  // all lines go there, begun anew, and only warnings to the console; "": no more
-void setSink(std::function<void(std::string_view line)>);  // where lines go; empty: standard error
-int warnings();                                            // how many since start; the checks ask
+void warn(std::string_view text);                            // for a fault after which the game continues
+void warnOnce(std::string_view key, std::string_view text);  // logs only the first warning with this key in a run
+// Empties this file and writes all lines to it. The console then gets only warnings. "" ends this.
+void toFile(const std::string& file);
+// Sets a function that receives all lines, instead of the file and the console. An empty function ends this.
+void setSink(std::function<void(std::string_view line)>);
+int warnings();  // number of warnings since the start; for tests and play scripts
 void reset();
 
-// The texts of secret fields become "***", also in nested JSON, JSON inside texts, and addresses ("lt=...&").
-// `extraKeys`: further field names, separated by blanks, for the request at hand.
+// Replaces the values of secret fields by "***", also in nested JSON, in JSON inside texts, and in addresses
+// ("lt=...&"). `extraKeys` are the names of more secret fields, separated by spaces.
 std::string masked(std::string_view text, std::string_view extraKeys = {});
 }  // namespace Log

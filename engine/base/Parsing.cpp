@@ -5,13 +5,13 @@
 
 std::vector<std::string_view> splitWords(std::string_view text) {
     constexpr std::string_view kBlanks = " \t\r\n";
-    std::vector<std::string_view> found;
+    std::vector<std::string_view> words;
     for (size_t at = text.find_first_not_of(kBlanks); at != text.npos;) {
         size_t end = std::min(text.find_first_of(kBlanks, at), text.size());
-        found.push_back(text.substr(at, end - at));
+        words.push_back(text.substr(at, end - at));
         at = text.find_first_not_of(kBlanks, end);
     }
-    return found;
+    return words;
 }
 
 bool readNumber(std::string_view text, double& out) {

@@ -1,14 +1,15 @@
 #pragma once
-// Counted objects (smart pointers). Ref<T> owns a share, Weak<T> only looks and reads as null once the object has gone.
-// One thread only: counts are plain integers. `->` on nothing throws: that ends the running call alone (Guard.h).
+// Reference-counted smart pointers. `Ref<T>` keeps its object alive. `Weak<T>` doesn't, and becomes null when the
+// object is deleted. Use them in one thread only: the counters are plain integers. `->` on a null pointer throws an
+// exception, which ends only the running callback (Guard.h).
 
 #include <cstddef>
 #include <stdexcept>
 #include <utility>
 
-[[noreturn]] inline void throwNullAccess() { throw std::logic_error("used what is not there"); }
+[[noreturn]] inline void throwNullAccess() { throw std::logic_error("a null pointer was used"); }
 
-// What a Weak keeps in place of the object itself; it outlives the object while anybody looks.
+// Tells each `Weak` whether its object is still alive. It is deleted after the object, with the last `Weak`.
 struct ControlBlock {
     int weakRefs = 0;
     bool alive = true;

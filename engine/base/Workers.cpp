@@ -7,7 +7,7 @@
 #include <mutex>
 #include <thread>
 
-#ifdef __SANITIZE_THREAD__  // which doesn't see that library's own locks
+#ifdef __SANITIZE_THREAD__  // the thread sanitizer doesn't see SDL's own locks
 extern "C" const char* __tsan_default_suppressions() { return "called_from_lib:libSDL2-2.0.so"; }
 #endif
 
@@ -19,7 +19,7 @@ public:
         for (int i = 0; i < count; ++i) {
             threads_.emplace_back([this] {
                 work();
-                SDL_TLSCleanup();  // that library keeps its last error for each thread
+                SDL_TLSCleanup();  // frees the memory in which SDL keeps the thread's last error
             });
         }
     }
@@ -79,13 +79,16 @@ private:
     std::vector<std::thread> threads_;
 };
 Pool& pool() {
-    static Pool one;
-    return one;
+    static Pool instance;
+    return instance;
 }
 bool synchronous = false;
 }  // namespace
 
-void Workers::run(std::function<void()> work) { synchronous ? work() : pool().add(std::move(work)); }
+void Workers::run(std::function<void()> work) {
+    if (synchronous) work();
+    else pool().add(std::move(work));
+}
 void Workers::waitUntilIdle() { pool().waitUntilIdle(); }
 void Workers::runSynchronously() { synchronous = true; }
 bool Workers::runQueuedJob() { return pool().runQueuedJob(); }

@@ -1,6 +1,6 @@
 #pragma once
-// A thread pool: short pieces of work beside the main thread, on a few threads that live as long as the program. They begin
-// in the order of asking, so a piece may wait for the result of an earlier one.
+// Runs short jobs beside the main thread. The threads of this pool live as long as the program. Jobs start in the order
+// of the calls, so a job may wait for the result of an earlier one.
 
 #include <functional>
 #include <future>
@@ -9,22 +9,24 @@
 
 namespace Workers {
 void run(std::function<void()> work);
-bool runQueuedJob();  // the main thread does one that waits; false when none does
-// For who is about to copy the program, as the copy has no threads: none is at work when this returns, and from
-// `runSynchronously` on, called there, all work is done at once.
+bool runQueuedJob();  // runs a queued job in the calling thread; false if there is none
+// For a program that forks, since the child process has no threads. The parent calls `waitUntilIdle` before: it returns
+// when no job is queued or running. The child calls `runSynchronously`: from then on, `run` returns after its job is
+// done.
 void waitUntilIdle();
 void runSynchronously();
 
-// What the work holds is let go before its result is there: whoever waits for it is the last holder.
+// Runs `work` in the pool, and returns a future for its result. The objects that `work` has captured are released
+// before the result is available.
 template <class Work>
 auto runAsync(Work work) {
     using Result = decltype(work());
     auto promise = std::make_shared<std::promise<Result>>();
     auto future = promise->get_future();
     run([promise, work = std::optional(std::move(work))]() mutable {
-        Result made = (*work)();
+        Result result = (*work)();
         work.reset();
-        promise->set_value(std::move(made));
+        promise->set_value(std::move(result));
     });
     return future;
 }

@@ -1,7 +1,7 @@
 #pragma once
-// A window that only tells something, such as what a prize does: one tap opens it, the next one anywhere closes it. That
-// tap chose nothing below, so it holds back what lies there for 0.4 s, prices too, but nothing for a second (TapWindow.h):
-// who goes from prize to prize isn't held up.
+// A window that only shows information, such as what a prize does. The next tap closes it, wherever it is. That tap
+// blocks clicks on other windows at its place for 0.4 s, but it doesn't block prices for a second (TapWindow.h). So the
+// player can quickly look at one prize after another.
 
 #include "engine/input/TapWindow.h"
 

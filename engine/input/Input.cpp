@@ -1,4 +1,4 @@
-// What comes from the devices, the driver and tests: queued for the next tick, then handed on.
+// Queues input from the devices, the driver and tests until the next tick, and then passes it on.
 
 #include <algorithm>
 #include <set>
@@ -8,20 +8,21 @@
 #include "engine/text/TextField.h"
 
 namespace {
-std::set<int> heldKeys;  // but for those that went into a text field
+std::set<int> heldKeys;  // without keys that were pressed in a text field
 std::optional<Vec2> mouse;
-int cancellations = 0;  // touches queued before one never begin
+int cancellations = 0;  // touches that were queued before a cancellation don't begin
 
-// While a field is being edited the keys are its own, repeats too; only the back key goes past it.
+// While a text field is edited, it gets all keys, also repeated ones, except the back key.
 void pressKey(int key, bool down) {
     TextField* field = TextField::active();
     if (down && field && key != keyBack) return field->keyPressed(key);
-    if (down ? !heldKeys.insert(key).second : heldKeys.erase(key) == 0) return;
-    if (Loop::inBackground()) {  // the phone's page is open, and the game hears nothing
+    const bool isChange = down ? heldKeys.insert(key).second : heldKeys.erase(key) > 0;
+    if (!isChange) return;
+    if (Loop::inBackground()) {  // a page of the phone covers the game
         if (!down && key == keyBack) Loop::pageBack();
         return;
     }
-    for (const Ref<Node>& node : TouchDispatcher::instance().topmostFirst()) {
+    for (const Ref<Node>& node : TouchDispatcher::instance().nodesTopmostFirst()) {
         if (node->running() && node->touchPart()) node->touchPart()->key.call("key", key, down);
     }
 }
@@ -29,8 +30,8 @@ void pressKey(int key, bool down) {
 
 namespace Input {
 void touch(int finger, TouchPhase phase, Vec2 point) {
-    Loop::postInput([=, queued = cancellations] {
-        if (queued == cancellations) TouchDispatcher::instance().touch(finger, phase, point);
+    Loop::postInput([=, cancellationsBefore = cancellations] {
+        if (cancellationsBefore == cancellations) TouchDispatcher::instance().touch(finger, phase, point);
     });
 }
 
@@ -43,8 +44,8 @@ std::optional<Vec2> mousePoint() { return mouse; }
 
 void wheel(Vec2 notches) {
     if (!mouse) return;
-    Loop::postInput([=, point = *mouse, queued = cancellations] {
-        if (queued == cancellations) TouchDispatcher::instance().wheel(point, notches);
+    Loop::postInput([=, point = *mouse, cancellationsBefore = cancellations] {
+        if (cancellationsBefore == cancellations) TouchDispatcher::instance().wheel(point, notches);
     });
 }
 

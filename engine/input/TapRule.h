@@ -1,5 +1,5 @@
 #pragma once
-// Keeps the rule of TapWindow.h: knows the clicks of the last second, and holds back what they were not meant for.
+// Blocks clicks that the player meant for something else. TapWindow.h describes the rule.
 
 #include <vector>
 
@@ -7,19 +7,21 @@
 
 class TapRule {
 public:
-    // What one finger clicks as it is lifted.
+    // The clicks of one finger when it is lifted.
     struct Tap {
-        bool stoppedGlide = false;        // a list in full glide
-        std::vector<Weak<Node>> windows;  // that had a click
-        bool costly = false;              // something that costs was clicked
-        bool infoOnly = true;             // nothing but windows that only tell something
+        bool stoppedGlide = false;        // it has stopped a fast scrolling list
+        std::vector<Weak<Node>> windows;  // in which it has clicked something
+        bool costly = false;              // it has clicked something that costs something
+        bool infoOnly = true;             // it has clicked only info windows
     };
-    void begin() { costlyBlocked_ = false; }               // a finger is lifted
-    bool click(Tap& tap, const Node& widget, Vec2 point);  // false: it is held back
-    void blockCostly() { costlyBlocked_ = true; }          // something else will lie there after this click
-    void end(Tap tap, Vec2 point);                         // all have heard of it
+    void begin() { costlyBlocked_ = false; }                  // a finger is lifted
+    bool tryClick(Tap& tap, const Node& widget, Vec2 point);  // false if the click is blocked
+    // The current click puts something else under the finger.
+    void blockCostly() { costlyBlocked_ = true; }
+    void end(Tap tap, Vec2 point);  // after the finger's last click
 
-    bool isBlocked(const Node& widget, Vec2 point) const;  // a click on it belongs to a window that was there before it
+    // True if the player probably meant something else.
+    bool isBlocked(const Node& widget, Vec2 point) const;
     void reset() { clicks_.clear(); }
 
 private:
@@ -29,6 +31,6 @@ private:
         uint64_t tick = 0;
         bool costlyBlocked = false;
     };
-    std::vector<Click> clicks_;  // of the last second
+    std::vector<Click> clicks_;  // during the last second
     bool costlyBlocked_ = false;
 };

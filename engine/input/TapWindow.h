@@ -1,14 +1,20 @@
 #pragma once
-// A window that opens and closes under the finger: a second tap that comes at once was meant for it, not for what lies
-// there now. So for 0.4 s after a click only the window that had it can be clicked at that spot, and for a second nothing
-// that costs in another one; but whoever tapped a price may answer the question about it. After `Input::swapped()` nothing
-// that costs in any window: the next row has moved up, or what was free has a price now. And a finger that stops a list in
-// full glide clicks nothing that costs: it hasn't chosen what lies there. Only clicks are held back, never touches.
+// A window that ignores taps that were meant for another one. When a window opens or closes, a quick second tap may hit
+// something that the player hasn't seen yet. So, after a click, clicks at the same place are blocked:
+// - for 0.4 s in all other windows;
+// - for 1 s on anything that costs something in other windows. If the click was on a price, the player may then confirm
+//   it in a window that asks about it;
+// - for 1 s on anything that costs something in all windows, if the click handler has called
+//   `Input::blockCostlyClicks()` because another row or price is now under the finger.
+//
+// A tap that stops a fast scrolling list never clicks anything that costs something. Only clicks are blocked, touches
+// are not.
 
 class Node;
 
 class TapWindow {
 public:
     virtual ~TapWindow() = default;
-    virtual bool isCostly(const Node& widget) const = 0;  // it shows a price, or is final (Node::setFinal)
+    // True if the widget shows a price or is final (Node::setFinal).
+    virtual bool isCostly(const Node& widget) const = 0;
 };

@@ -1,7 +1,6 @@
 #pragma once
-// Touches and keys. A touch goes to the topmost node first (global order, then drawing order). A listener that claims
-// it hears all that follows, wherever the finger goes; one that swallows it keeps it from those below. One touch can
-// reach several.
+// Touches and keys. A touch goes to the topmost node first, by global order and then by drawing order, and can reach
+// several nodes. A node that swallows it hides it from the nodes below. A listener gets touches on the whole screen.
 
 #include <functional>
 #include <optional>
@@ -11,21 +10,22 @@
 
 struct Touch {
     int finger = 0;
-    Vec2 start, point, previous;  // in the world's points, from the bottom left of the visible area
-    bool tap = false;             // DragArea::touchUp only: a tap that no widget inside the area has swallowed
+    Vec2 start, point, previous;  // in the scene's coordinates, from the bottom left of the visible area
+    bool tap = false;  // only for DragArea::touchUp: it was a tap, and no widget inside the area has swallowed it
 };
 
 enum class TouchPhase : uint8_t {
     began,
     moved,
-    ended,      // released inside, judged where the widget then is
-    cancelled,  // released outside, or taken over by a list or the system
+    ended,      // released on the widget, at the widget's current position
+    cancelled,  // released elsewhere, or taken over by a list or the system
 };
 
 struct TouchListener {
-    std::function<bool(const Touch&)> began;  // true claims the touch; without it every touch is claimed
+    // Returns true to get the rest of this touch. Without this function, the listener gets all touches.
+    std::function<bool(const Touch&)> began;
     std::function<void(const Touch&)> moved, ended, cancelled;
-    bool swallow = false;  // only a claimed touch is swallowed
+    bool swallow = false;  // hides a touch that the listener gets from the nodes below
 };
 
 enum Key {
@@ -42,54 +42,60 @@ enum Key {
     keyEnd
 };
 
-inline constexpr double kFingerSize = 64;     // points it covers: what is smaller can be tapped from beside it, too
-inline constexpr double kDragThreshold = 10;  // points a finger goes before a touch is a drag
+// Points that a finger covers. A smaller widget can also be tapped from beside it.
+inline constexpr double kFingerSize = 64;
+inline constexpr double kDragThreshold = 10;  // points that a finger has to move before its touch becomes a drag
 
-// How scrolling widgets take part: offered each touch that begins on them or on a widget inside them, one finger at a
-// time. A touch brings `touchDown`, then either `touchUp` or `dragBegan`, `dragMoved` ... and `dragEnded`.
+// A widget that scrolls. It is offered each touch that begins on it or on a widget inside it, but only one finger at a
+// time. It gets `touchDown` first. Then it gets either `touchUp`, or `dragBegan`, several times `dragMoved`, and
+// `dragEnded`.
 class DragArea {
 public:
     virtual ~DragArea() = default;
     virtual Node& dragNode() = 0;
-    virtual bool canDrag(const Touch&) = 0;  // asked when the touch begins
-    // Stops a glide, and says whether it was a fast one. Comes also when it cannot be dragged.
+    virtual bool canDrag(const Touch&) = 0;  // called when the touch begins
+    // Stops the list if it is still scrolling, and returns true if it was fast. Also called if it can't be dragged.
     virtual bool touchDown(const Touch&) = 0;
-    // `kDragThreshold` points along its axis: the drag is its own from now on. With areas inside one another the drag's
-    // main direction is offered first, to the innermost first.
+    // Returns true if the finger has moved at least `kDragThreshold` points along an axis of this area. The area then
+    // gets the drag. If areas are nested, the main direction of the movement is offered first, and each direction to
+    // the innermost area first.
     virtual bool takesDrag(Vec2 moved) = 0;
-    // Swallowing widgets under the finger have been cancelled. The touch still stands where it began: the first
-    // `dragMoved`, which follows at once, brings the whole way, so that the content keeps to the finger.
+    // Called when the area has taken over the drag. The touch is still where it began. `dragMoved` follows at once,
+    // with the whole distance, so that the content stays under the finger.
     virtual void dragBegan(const Touch&) = 0;
     virtual void dragMoved(const Touch&) = 0;
     virtual void dragEnded(const Touch&, bool cancelled) = 0;
-    virtual void touchUp(const Touch&) = 0;  // gone without having become a drag of this area: see Touch::tap
-    // How far a finger goes here for so many notches of the wheel, in the world's points. None: they don't scroll it.
+    virtual void touchUp(const Touch&) = 0;  // the touch has ended without a drag of this area; see Touch::tap
+    // Returns the distance, in the scene's coordinates, by which a finger would scroll as far as these notches of the
+    // mouse wheel. Returns nothing if the area doesn't scroll in that direction.
     virtual std::optional<Vec2> wheelDistance(Vec2 /*notches*/) { return {}; }
 };
-void registerDragArea(DragArea*);  // while it lives
+void registerDragArea(DragArea*);  // call `unregisterDragArea` before the area is deleted
 void unregisterDragArea(DragArea*);
 
 namespace Input {
-// What windows, the driver and tests call. They take effect in the next tick's input phase, in order.
+// For the window, the driver and tests. Touches, clicks, keys, texts and the wheel take effect in phase 2 of the next
+// tick (Loop.h), in the order of the calls.
 void touch(int finger, TouchPhase phase, Vec2 point);
-void click(Node& widget);               // without a finger: also where something lies over it
-void hover(std::optional<Vec2> point);  // where the mouse is, pressed or not; none: fingers are at work
+void click(Node& widget);               // clicks the widget without a finger, also if something covers it
+void hover(std::optional<Vec2> point);  // the position of the mouse, pressed or not; none while fingers are used
 std::optional<Vec2> mousePoint();
-void wheel(Vec2 notches);          // to the right and down, fractions too: drags what scrolls below the mouse
-void key(int key, bool down);      // repeats of a held key are dropped
-bool isKeyDown(int key);           // it went down, and not into a text field
-void text(std::string committed);  // typed or pasted
-void setComposition(std::string unfinished);  // an input method at work
-void setMultiTouch(bool on);                  // off: a second finger is ignored
-void cancelAll();                             // the app goes to the background
-// From now on the widget hears a finger that is pulled on it, and that nobody hears any more: its window has gone. The
-// touch starts where it lay then. Asked for in each tick, not while a touch is being told.
+void wheel(Vec2 notches);                     // to the right and down, also fractions; scrolls the area below the mouse
+void key(int key, bool down);                 // ignores repeats of a held key, except in a text field
+bool isKeyDown(int key);                      // false for a key that was pressed in a text field
+void text(std::string committed);             // typed or pasted
+void setComposition(std::string unfinished);  // text that an input method has not finished yet
+void setMultiTouch(bool on);                  // off: only one finger at a time can touch
+void cancelAll();                             // cancels all touches, for example when the app enters the background
+// Gives the widget a finger that is still down on it, but whose touch no node gets any more, because its window has
+// closed. Call it in each tick, but not in a touch handler. It returns the touch as soon as the finger has moved
+// `kDragThreshold` points since the first of these calls.
 std::optional<Touch> adoptTouch(Node& widget);
-// The widgets that would hear a touch here, topmost first; the last of them may keep it from those below.
+// Returns the widgets that would get a touch at this point, topmost first. The last one may swallow it.
 std::vector<Node*> widgetsAt(Vec2 point);
-// Topmost widget that would take a touch here; null if none. For the driver.
+// Returns the topmost of these widgets, or null.
 Node* nodeAt(Vec2 point);
-bool isClickBlocked(Vec2 point);  // a click here would be held back (TapWindow.h)
-void blockCostlyClicks();         // the click that is being told brings something else under the finger (TapWindow.h)
+bool isClickBlocked(Vec2 point);  // true if a click at this point would be blocked (TapWindow.h)
+void blockCostlyClicks();  // call this in a click handler that puts something else under the finger (TapWindow.h)
 void reset();
 }  // namespace Input

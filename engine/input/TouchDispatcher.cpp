@@ -9,9 +9,9 @@
 #include "engine/text/TextField.h"
 
 namespace {
-constexpr int kWheelFinger = -1;   // the finger that the mouse's wheel moves
-constexpr int kWheelTicks = 15;    // for what was turned last
-constexpr double kMaxNotches = 2;  // ahead of it
+constexpr int kWheelFinger = -1;   // id of the finger that the mouse wheel simulates
+constexpr int kWheelTicks = 15;    // for scrolling after a turn of the wheel
+constexpr double kMaxNotches = 2;  // that may be left to scroll
 }  // namespace
 
 struct TouchDispatcher::Target {
@@ -19,64 +19,64 @@ struct TouchDispatcher::Target {
     Weak<Node> node;
     std::shared_ptr<TouchPart::Listener> listener;
     DragArea* area = nullptr;
-    bool canDrag = false;   // an area's answer when the touch began
-    bool covered = false;   // an area from which a widget inside kept the touch: it hears drags only
-    bool swallows = false;  // a widget that kept the touch from those below
-    bool pressed = false;   // a widget shown as pressed
-    bool canClick = true;   // a widget from which no list has taken the drag
-    bool dropped = false;   // hears nothing more
+    bool canDrag = false;   // a drag area's answer when the touch began
+    bool covered = false;   // a drag area behind a widget that swallows the touch: it gets no taps
+    bool swallows = false;  // a widget that hides the touch from nodes below
+    bool pressed = false;   // a widget that is shown as pressed
+    bool canClick = true;   // false after a drag area has taken over the touch
+    bool dropped = false;   // gets nothing more of this touch
 };
 
-// Held by count, since a handler may end any touch, also the one it is being told of.
+// Held by shared pointers, since a handler may end any touch, also its own.
 struct TouchDispatcher::Finger {
     Touch touch;
     std::vector<Target> targets;   // topmost first
-    DragArea* dragging = nullptr;  // the area that took the drag
-    bool dragKept = false;         // a widget keeps the drag from the areas around it
+    DragArea* dragging = nullptr;  // the area that scrolls with this finger
+    bool dragKept = false;         // a widget has taken the drag, so no area scrolls
     bool ending = false;
-    uint64_t lastFreeTick = 0;  // the last tick in which it was asked for and free, but not taken up
+    uint64_t lastFreeTick = 0;  // when `adoptTouch` last found this finger free
     TapRule::Tap tap;
-    Vec2 notches;  // the wheel's: still to go, in so many ticks
-    int ticks = 0;
+    Vec2 notches;   // of the mouse wheel, left to scroll
+    int ticks = 0;  // left for them
 };
 
 TouchDispatcher& TouchDispatcher::instance() {
-    static auto* dispatcher = new TouchDispatcher;  // outlives every node
+    static auto* dispatcher = new TouchDispatcher;  // never deleted: nodes may use it until the end
     return *dispatcher;
 }
 
-// --- Who hears a touch
+// --- The targets of a touch
 
 DragArea* TouchDispatcher::areaOf(const Node& node) const {
     auto found = areas_.find(&node);
     return found == areas_.end() ? nullptr : found->second;
 }
 
-bool TouchDispatcher::touchable(const Node& node) const {
+bool TouchDispatcher::isTouchable(const Node& node) const {
     const TouchPart* part = node.touchPart();
     if (part && part->touchable) return *part->touchable;
     return areaOf(node) || (part && (part->click || part->phases));
 }
 
 bool TouchDispatcher::acceptsTouch(const Node& node) const {
-    if (!node.running() || !touchable(node)) return false;
+    if (!node.running() || !isTouchable(node)) return false;
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->visible() || !at->enabled()) return false;
     }
     return true;
 }
 
-void TouchDispatcher::collect(Node& node, std::vector<Ref<Node>>& out) const {
+void TouchDispatcher::collectInDrawingOrder(Node& node, std::vector<Ref<Node>>& out) const {
     const auto& children = node.children();
     size_t at = 0;
-    for (; at < children.size() && children[at]->order() < 0; ++at) collect(*children[at], out);
+    for (; at < children.size() && children[at]->order() < 0; ++at) collectInDrawingOrder(*children[at], out);
     if (node.touchPart() || areaOf(node)) out.emplace_back(&node);
-    for (; at < children.size(); ++at) collect(*children[at], out);
+    for (; at < children.size(); ++at) collectInDrawingOrder(*children[at], out);
 }
 
-std::vector<Ref<Node>> TouchDispatcher::topmostFirst() const {
+std::vector<Ref<Node>> TouchDispatcher::nodesTopmostFirst() const {
     std::vector<Ref<Node>> nodes;
-    if (Node* scene = Stage::scene()) collect(*scene, nodes);
+    if (Node* scene = Stage::scene()) collectInDrawingOrder(*scene, nodes);
     std::stable_sort(nodes.begin(), nodes.end(),
                      [](const Ref<Node>& a, const Ref<Node>& b) { return a->globalOrder() < b->globalOrder(); });
     std::reverse(nodes.begin(), nodes.end());
@@ -85,8 +85,8 @@ std::vector<Ref<Node>> TouchDispatcher::topmostFirst() const {
 
 std::vector<Node*> TouchDispatcher::widgetsAt(Vec2 point) const {
     std::vector<Node*> found;
-    for (const Ref<Node>& node : topmostFirst()) {
-        if (!hit(*node, point)) continue;
+    for (const Ref<Node>& node : nodesTopmostFirst()) {
+        if (!isHit(*node, point)) continue;
         found.push_back(node);
         if (node->swallowsTouches()) break;
     }
@@ -96,103 +96,108 @@ std::vector<Node*> TouchDispatcher::widgetsAt(Vec2 point) const {
 bool TouchDispatcher::isInUse(const DragArea* area) const {
     for (const auto& finger : fingers_) {
         if (finger->touch.finger == kWheelFinger) continue;
-        for (const Target& hearer : finger->targets) {
-            if (hearer.area == area && !hearer.dropped) return true;
+        for (const Target& target : finger->targets) {
+            if (target.area == area && !target.dropped) return true;
         }
     }
     return false;
 }
 
 bool TouchDispatcher::isNear(const Node& node, Vec2 point) const {
-    constexpr double kWithin = 0.5;  // of the edge
+    // Keeps the nearest point inside the node's edge, so that `containsPoint` accepts it.
+    constexpr double kInset = 0.5;
     if (!node.touchPart() || !node.touchPart()->click || !acceptsTouch(node)) return false;
     const Rect box = node.touchBox();
-    if (box.width <= 2 * kWithin || box.height <= 2 * kWithin) return false;
-    const Vec2 own = node.localPoint(point);
-    const Vec2 edge{std::clamp(own.x, box.x + kWithin, box.right() - kWithin),
-                    std::clamp(own.y, box.y + kWithin, box.top() - kWithin)};
+    if (box.width <= 2 * kInset || box.height <= 2 * kInset) return false;
+    const Vec2 local = node.localPoint(point);
+    const Vec2 edge{std::clamp(local.x, box.x + kInset, box.right() - kInset),
+                    std::clamp(local.y, box.y + kInset, box.top() - kInset)};
     const Transform world = node.toWorld();
-    auto near = [](double away, double size, double scale) {
-        return (std::abs(away) - kWithin) * scale <= std::max(0.0, (kFingerSize - size * scale) / 2);
+    auto near = [](double distance, double size, double scale) {
+        return (std::abs(distance) - kInset) * scale <= std::max(0.0, (kFingerSize - size * scale) / 2);
     };
-    return near(own.x - edge.x, box.width, std::hypot(world.a, world.b)) &&
-           near(own.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.containsPoint(world.apply(edge));
+    return near(local.x - edge.x, box.width, std::hypot(world.a, world.b)) &&
+           near(local.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.containsPoint(world.apply(edge));
 }
 
-// The small thing that a finger means when it comes down beside it, on nothing else that hears touches.
-const Node* TouchDispatcher::besideFinger(const std::vector<Ref<Node>>& nodes, Vec2 point) const {
-    const Node* small = nullptr;
+// Returns null if the touch hits another node with a handler, unless that contains the small one.
+const Node* TouchDispatcher::smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const {
+    const Node* smallNode = nullptr;
     for (const Ref<Node>& node : nodes) {
-        if (hit(*node, point)) {
+        if (isHit(*node, point)) {
             const TouchPart* part = node->touchPart();
-            if (part && (part->click || part->phases) && !(small && small->isPartOf(node))) return nullptr;
-            if (node->swallowsTouches()) return small;
-        } else if (!small && isNear(*node, point)) {
-            small = node;
+            if (part && (part->click || part->phases) && !(smallNode && smallNode->isPartOf(node))) return nullptr;
+            if (node->swallowsTouches()) return smallNode;
+        } else if (!smallNode && isNear(*node, point)) {
+            smallNode = node;
         }
     }
-    return small;
+    return smallNode;
 }
 
 std::vector<TouchDispatcher::Target> TouchDispatcher::targetsAt(Vec2 point) const {
-    std::vector<Target> hearers;
+    std::vector<Target> targets;
     auto addArea = [&](Node& node, bool covered) {
         DragArea* area = areaOf(node);
         if (!area || !acceptsTouch(node) || isInUse(area)) return;
-        hearers.push_back({.role = Target::Role::area, .node = &node, .area = area, .covered = covered});
+        targets.push_back({.role = Target::Role::area, .node = &node, .area = area, .covered = covered});
     };
-    const std::vector<Ref<Node>> nodes = topmostFirst();
-    const Node* beside = besideFinger(nodes, point);
+    const std::vector<Ref<Node>> nodes = nodesTopmostFirst();
+    const Node* smallNode = smallNodeAt(nodes, point);
     for (const Ref<Node>& node : nodes) {
         if (node->touchPart() && node->running()) {
             for (const auto& listener : node->touchPart()->listeners) {
-                hearers.push_back({.role = Target::Role::listener, .node = node, .listener = listener});
+                targets.push_back({.role = Target::Role::listener, .node = node, .listener = listener});
             }
         }
-        if (!hit(*node, point) && node != beside) continue;
+        if (!isHit(*node, point) && node != smallNode) continue;
         bool swallows = node->swallowsTouches();
-        hearers.push_back({.role = Target::Role::widget, .node = node, .swallows = swallows});
+        targets.push_back({.role = Target::Role::widget, .node = node, .swallows = swallows});
         addArea(*node, false);
         if (!swallows) continue;
         // Lists can be dragged from the widgets inside them.
         for (Node* around = node->parent(); around; around = around->parent()) addArea(*around, true);
         break;
     }
-    return hearers;
+    return targets;
 }
 
-// --- Telling them
+// --- Calls to the targets
 
-// False for those that went meanwhile. One that was taken out of the scene for a while lets go of the touch.
-bool TouchDispatcher::isListening(Finger& finger, Target& hearer) {
-    if (!hearer.dropped && !(hearer.node && hearer.node->running())) dropTarget(finger, hearer);
-    return !hearer.dropped && (!hearer.listener || hearer.listener->active);
+// Returns false if the target gets nothing more. A node that was taken out of the scene loses the touch.
+bool TouchDispatcher::isListening(Finger& finger, Target& target) {
+    if (!target.dropped && !(target.node && target.node->running())) dropTarget(finger, target);
+    return !target.dropped && (!target.listener || target.listener->active);
 }
 
-void TouchDispatcher::dropTarget(Finger& finger, Target& hearer) {
-    if (std::exchange(hearer.dropped, true) || !isValid(hearer.node)) return;
-    if (hearer.role == Target::Role::widget) showPressed(hearer, false);
-    if (hearer.role != Target::Role::area) return;
-    bool dragged = finger.dragging == hearer.area;
+void TouchDispatcher::dropTarget(Finger& finger, Target& target) {
+    if (target.dropped) return;
+    target.dropped = true;
+    if (!isValid(target.node)) return;
+    if (target.role == Target::Role::widget) showPressed(target, false);
+    if (target.role != Target::Role::area) return;
+    bool dragged = finger.dragging == target.area;
     if (dragged) finger.dragging = nullptr;
-    guarded("touch",
-            [&] { dragged ? hearer.area->dragEnded(finger.touch, true) : hearer.area->touchUp(finger.touch); });
+    guarded("touch", [&] {
+        if (dragged) target.area->dragEnded(finger.touch, true);
+        else target.area->touchUp(finger.touch);
+    });
 }
 
-void TouchDispatcher::showPressed(Target& hearer, bool down) {
-    if (hearer.pressed == down || !hearer.node) return;
-    hearer.pressed = down;
-    hearer.node->pressChanged(down);
+void TouchDispatcher::showPressed(Target& target, bool down) {
+    if (target.pressed == down || !target.node) return;
+    target.pressed = down;
+    target.node->pressChanged(down);
 }
 
-void TouchDispatcher::notify(const Finger& finger, const Target& hearer, TouchPhase phase) {
-    Ref<Node> node = hearer.node.get();
+void TouchDispatcher::notify(const Finger& finger, const Target& target, TouchPhase phase) {
+    Ref<Node> node = target.node.get();
     Touch touch = finger.touch;
     guarded("touch", [&] { node->handleTouch(phase, touch); });
-    if (!hearer.dropped && node->isValid() && node->touchPart()) node->touchPart()->phases.call("touch", phase, touch);
+    if (!target.dropped && node->isValid() && node->touchPart()) node->touchPart()->phases.call("touch", phase, touch);
 }
 
-// --- The life of a touch
+// --- From the beginning of a touch to its end
 
 std::shared_ptr<TouchDispatcher::Finger> TouchDispatcher::fingerOf(int id) const {
     auto found = std::find_if(fingers_.begin(), fingers_.end(), [&](const auto& f) { return f->touch.finger == id; });
@@ -202,12 +207,12 @@ std::shared_ptr<TouchDispatcher::Finger> TouchDispatcher::fingerOf(int id) const
 void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
     std::shared_ptr<Finger> finger = fingerOf(id);
     if (phase == TouchPhase::began) {
-        if (finger) end(*finger, true);  // its end got lost
+        if (finger) end(*finger, true);  // the system has not reported its end
         if (auto wheel = fingerOf(kWheelFinger)) end(*wheel, true);
         if (fingers_.empty() || multiTouch_) begin(id, point);
         return;
     }
-    // In a match, one that still lies there after a page of the phone has cancelled it may be taken up.
+    // In a match, a finger may still be down after a phone page has cancelled its touch. `adoptTouch` can use it.
     if (!finger && phase == TouchPhase::moved && multiTouch_) {
         finger = fingers_.emplace_back(std::make_shared<Finger>());
         finger->touch = {.finger = id, .start = point, .point = point, .previous = point};
@@ -220,106 +225,108 @@ void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
 void TouchDispatcher::begin(int id, Vec2 point) {
     auto finger = std::make_shared<Finger>();
     finger->touch = {.finger = id, .start = point, .point = point, .previous = point};
-    std::vector<Target> claims = targetsAt(point);
-    finger->targets.reserve(claims.size());
+    std::vector<Target> candidates = targetsAt(point);
+    finger->targets.reserve(candidates.size());
     fingers_.push_back(finger);
 
-    // A press beside the field that is being edited belongs to what it hit, then ends the editing, then takes effect: a
-    // tap on "send" reads the finished text.
+    // A touch beside the edited text field ends the editing. Its targets are chosen before that and called after it. So
+    // a tap on "send" hits the button, which reads the finished text.
     TextField* field = TextField::active();
-    auto onField = [&](const Target& claim) { return claim.role == Target::Role::widget && claim.node.get() == field; };
-    if (field && std::none_of(claims.begin(), claims.end(), onField)) field->finish();
+    auto onField = [&](const Target& candidate) {
+        return candidate.role == Target::Role::widget && candidate.node.get() == field;
+    };
+    if (field && std::none_of(candidates.begin(), candidates.end(), onField)) field->finish();
 
-    for (const Target& claim : claims) {
+    for (const Target& candidate : candidates) {
         if (finger->ending) break;
-        if (!claim.node || !claim.node->running()) continue;
-        finger->targets.push_back(claim);
+        if (!candidate.node || !candidate.node->running()) continue;
+        finger->targets.push_back(candidate);
         if (!beginFor(*finger, finger->targets.back())) break;
     }
 }
 
-// False: those below hear nothing.
-bool TouchDispatcher::beginFor(Finger& finger, Target& hearer) {
+// Returns false if the targets below get nothing.
+bool TouchDispatcher::beginFor(Finger& finger, Target& target) {
     Touch touch = finger.touch;
-    if (hearer.role == Target::Role::listener) {
-        auto listener = hearer.listener;
+    if (target.role == Target::Role::listener) {
+        auto listener = target.listener;
         bool claimed = listener->active;
         if (claimed && listener->hooks.began) {
             claimed = false;
             guarded("touch", [&] { claimed = listener->hooks.began(touch); });
         }
-        if (!claimed) hearer.dropped = true;
+        if (!claimed) target.dropped = true;
         return !claimed || !listener->hooks.swallow;
     }
-    if (!acceptsTouch(*hearer.node.get())) {  // switched off by one that heard before
-        hearer.dropped = true;
-    } else if (hearer.role == Target::Role::widget) {
-        showPressed(hearer, true);
-        notify(finger, hearer, TouchPhase::began);
+    if (!acceptsTouch(*target.node.get())) {  // an earlier target has disabled the node
+        target.dropped = true;
+    } else if (target.role == Target::Role::widget) {
+        showPressed(target, true);
+        notify(finger, target, TouchPhase::began);
     } else {
         guarded("touch", [&] {
-            hearer.canDrag = hearer.area->canDrag(touch);
-            finger.tap.stoppedGlide |= hearer.area->touchDown(touch);
+            target.canDrag = target.area->canDrag(touch);
+            finger.tap.stoppedGlide |= target.area->touchDown(touch);
         });
     }
     return true;
 }
 
 void TouchDispatcher::move(Finger& finger, Vec2 point) {
-    finger.touch.previous = std::exchange(finger.touch.point, point);
+    finger.touch.previous = finger.touch.point;
+    finger.touch.point = point;
     DragArea* dragged = finger.dragging;
     if (!dragged && !finger.dragKept) offerDrag(finger);
     Touch touch = finger.touch;
-    for (Target& hearer : finger.targets) {
-        if (!isListening(finger, hearer)) continue;
-        if (hearer.role == Target::Role::listener) {
-            auto listener = hearer.listener;
+    for (Target& target : finger.targets) {
+        if (!isListening(finger, target)) continue;
+        if (target.role == Target::Role::listener) {
+            auto listener = target.listener;
             if (listener->hooks.moved) guarded("touch", [&] { listener->hooks.moved(touch); });
-        } else if (hearer.role == Target::Role::widget) {
-            showPressed(hearer, hearer.canClick && isOnOrNear(*hearer.node.get(), point));
-            notify(finger, hearer, TouchPhase::moved);
-        } else if (hearer.area == dragged) {
+        } else if (target.role == Target::Role::widget) {
+            showPressed(target, target.canClick && isOnOrNear(*target.node.get(), point));
+            notify(finger, target, TouchPhase::moved);
+        } else if (target.area == dragged) {
             guarded("touch", [&] { dragged->dragMoved(touch); });
         }
     }
 }
 
-// The main direction of the finger's way is offered first: a sideways strip in an upright list gets
-// the sideways drags only.
+// Offers the main direction first, so a horizontal strip in a vertical list gets only horizontal drags.
 void TouchDispatcher::offerDrag(Finger& finger) {
-    Vec2 way = finger.touch.point - finger.touch.start;
-    Vec2 across{way.x, 0}, up{0, way.y};
-    bool sideways = std::abs(way.x) >= std::abs(way.y);
-    for (Vec2 part : {sideways ? across : up, sideways ? up : across}) {
+    Vec2 moved = finger.touch.point - finger.touch.start;
+    Vec2 horizontal{moved.x, 0}, vertical{0, moved.y};
+    bool isHorizontal = std::abs(moved.x) >= std::abs(moved.y);
+    for (Vec2 direction : {isHorizontal ? horizontal : vertical, isHorizontal ? vertical : horizontal}) {
         for (size_t i = 0; i < finger.targets.size(); ++i) {
-            Target& hearer = finger.targets[i];
-            if (!isListening(finger, hearer)) continue;
-            if (hearer.role == Target::Role::widget && part.length() >= kDragThreshold &&
-                hearer.node->keepsDrag(part)) {
+            Target& target = finger.targets[i];
+            if (!isListening(finger, target)) continue;
+            if (target.role == Target::Role::widget && direction.length() >= kDragThreshold &&
+                target.node->keepsDrag(direction)) {
                 finger.dragKept = true;
                 return;
             }
-            if (hearer.role == Target::Role::area && hearer.canDrag && hearer.area->takesDrag(part))
+            if (target.role == Target::Role::area && target.canDrag && target.area->takesDrag(direction))
                 return takeDrag(finger, i);
         }
     }
 }
 
-// Swallowing widgets above the list and all widgets below it lose the touch; the others go on hearing
-// it, but are not clicked.
+// Swallowing widgets above the area, and all widgets below it, get `cancelled`. The others keep the touch, but it can't
+// click them any more.
 void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
     DragArea* area = finger.dragging = finger.targets[index].area;
     Node* list = finger.targets[index].node.get();
     for (size_t i = 0; i < finger.targets.size(); ++i) {
-        Target& hearer = finger.targets[i];
-        if (i == index || !isListening(finger, hearer)) continue;
-        if (hearer.role == Target::Role::area) dropTarget(finger, hearer);
-        if (hearer.role != Target::Role::widget) continue;
-        hearer.canClick = false;
-        showPressed(hearer, false);
-        if (hearer.node.get() == list || (i < index && !hearer.swallows)) continue;
-        notify(finger, hearer, TouchPhase::cancelled);
-        hearer.dropped = true;
+        Target& target = finger.targets[i];
+        if (i == index || !isListening(finger, target)) continue;
+        if (target.role == Target::Role::area) dropTarget(finger, target);
+        if (target.role != Target::Role::widget) continue;
+        target.canClick = false;
+        showPressed(target, false);
+        if (target.node.get() == list || (i < index && !target.swallows)) continue;
+        notify(finger, target, TouchPhase::cancelled);
+        target.dropped = true;
     }
     Touch whole = finger.touch;
     whole.previous = whole.start;
@@ -329,19 +336,20 @@ void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
     if (finger.dragging) guarded("touch", [&] { area->dragMoved(whole); });
 }
 
-// --- The mouse's wheel: a short drag by a finger of its own, which only the area that it scrolls hears of
+// --- The mouse wheel: a simulated finger drags the scrolled area, and nothing else gets its touch
 
-// The main direction is offered first, or the one in which it already goes. Where nothing scrolls up and down, turning
-// the wheel goes sideways.
+// Tries the main direction first, or the one in which the wheel already scrolls. Where nothing scrolls vertically, a
+// vertical turn scrolls horizontally.
 void TouchDispatcher::wheel(Vec2 point, Vec2 notches) {
     const std::shared_ptr<Finger> finger = fingerOf(kWheelFinger);
     if (!finger && !fingers_.empty()) return;
-    const Vec2 across{notches.x, 0}, up{0, notches.y}, turned{notches.y, 0};
-    const bool sideways = finger ? finger->notches.x != 0 : std::abs(notches.x) > std::abs(notches.y);
-    const std::vector<Target> hearers = targetsAt(point);
-    for (Vec2 part : {sideways ? across : up, sideways ? up : turned, sideways ? turned : across}) {
-        for (const Target& hearer : hearers) {
-            if (hearer.area && hearer.area->wheelDistance(part)) return turnWheel(hearer, point, part);
+    const Vec2 horizontal{notches.x, 0}, vertical{0, notches.y}, verticalAsHorizontal{notches.y, 0};
+    const bool isHorizontal = finger ? finger->notches.x != 0 : std::abs(notches.x) > std::abs(notches.y);
+    const std::vector<Target> targets = targetsAt(point);
+    for (Vec2 direction : {isHorizontal ? horizontal : vertical, isHorizontal ? vertical : verticalAsHorizontal,
+                           isHorizontal ? verticalAsHorizontal : horizontal}) {
+        for (const Target& target : targets) {
+            if (target.area && target.area->wheelDistance(direction)) return turnWheel(target, point, direction);
         }
     }
     if (finger) end(*finger, true);
@@ -349,13 +357,13 @@ void TouchDispatcher::wheel(Vec2 point, Vec2 notches) {
 
 void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches) {
     std::shared_ptr<Finger> finger = fingerOf(kWheelFinger);
-    const bool same = finger && finger->dragging == scrolled.area;
-    Vec2 ahead = same ? finger->notches : Vec2{};
-    if (ahead.x * notches.x < 0 || ahead.y * notches.y < 0) ahead = {};
-    ahead += notches;
-    if (double all = ahead.length(); all > kMaxNotches) ahead = ahead * (kMaxNotches / all);
-    // No finger goes so far without being lifted, and some lists count on it.
-    if (finger && (!same || (finger->touch.point - finger->touch.start).length() > Stage::size().height)) {
+    const bool isSameArea = finger && finger->dragging == scrolled.area;
+    Vec2 remaining = isSameArea ? finger->notches : Vec2{};
+    if (remaining.x * notches.x < 0 || remaining.y * notches.y < 0) remaining = {};
+    remaining += notches;
+    if (double length = remaining.length(); length > kMaxNotches) remaining = remaining * (kMaxNotches / length);
+    // A real finger can't go farther without being lifted, and some lists rely on that.
+    if (finger && (!isSameArea || (finger->touch.point - finger->touch.start).length() > Stage::size().height)) {
         end(*finger, true);
         finger = nullptr;
     }
@@ -368,67 +376,69 @@ void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches
         takeDrag(*finger, 0);
         rollWheel(finger);
     }
-    finger->notches = ahead;
+    finger->notches = remaining;
     finger->ticks = kWheelTicks;
 }
 
-// On with each tick, ever slower.
+// Scrolls in each tick, more and more slowly.
 void TouchDispatcher::rollWheel(const std::shared_ptr<Finger>& finger) {
     Loop::postInput([this, rolling = std::weak_ptr(finger)] {
         const std::shared_ptr<Finger> finger = rolling.lock();
         if (!finger) return;
-        const auto way = finger->dragging ? finger->dragging->wheelDistance(finger->notches) : std::nullopt;
-        if (!way) return end(*finger, true);
-        const double share = (2.0 * finger->ticks - 1) / (finger->ticks * finger->ticks);  // all with the last tick
+        const auto distance = finger->dragging ? finger->dragging->wheelDistance(finger->notches) : std::nullopt;
+        if (!distance) return end(*finger, true);
+        // The last tick takes all that is left.
+        const double share = (2.0 * finger->ticks - 1) / (finger->ticks * finger->ticks);
         finger->notches = finger->notches * (1 - share);
-        move(*finger, finger->touch.point + *way * share);
+        move(*finger, finger->touch.point + *distance * share);
         if (--finger->ticks == 0) return end(*finger, true);
         rollWheel(finger);
     });
 }
 
 void TouchDispatcher::end(Finger& finger, bool cancelled) {
-    if (std::exchange(finger.ending, true)) return;
+    if (finger.ending) return;
+    finger.ending = true;
     taps_.begin();
-    for (Target& hearer : finger.targets) {
-        if (isListening(finger, hearer)) endFor(finger, hearer, cancelled);
+    for (Target& target : finger.targets) {
+        if (isListening(finger, target)) endFor(finger, target, cancelled);
     }
     taps_.end(std::move(finger.tap), finger.touch.point);
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 
-void TouchDispatcher::endFor(Finger& finger, Target& hearer, bool cancelled) {
+void TouchDispatcher::endFor(Finger& finger, Target& target, bool cancelled) {
     Touch touch = finger.touch;
-    Ref<Node> node = hearer.node.get();
-    const bool inside = !cancelled && hearer.role != Target::Role::listener && isOnOrNear(*node, touch.point);
-    const bool clicks =
-        inside && hearer.canClick && !hearer.covered && !finger.dragging && taps_.click(finger.tap, *node, touch.point);
-    switch (hearer.role) {
+    Ref<Node> node = target.node.get();
+    const bool inside = !cancelled && target.role != Target::Role::listener && isOnOrNear(*node, touch.point);
+    const bool clicks = inside && target.canClick && !target.covered && !finger.dragging &&
+                        taps_.tryClick(finger.tap, *node, touch.point);
+    switch (target.role) {
         case Target::Role::listener: {
-            auto listener = hearer.listener;
+            auto listener = target.listener;
             const auto& hook = cancelled ? listener->hooks.cancelled : listener->hooks.ended;
             if (hook) guarded("touch", [&] { hook(touch); });
             break;
         }
         case Target::Role::widget:
-            showPressed(hearer, false);
-            notify(finger, hearer, inside ? TouchPhase::ended : TouchPhase::cancelled);
-            if (clicks && !hearer.dropped) click(node);
+            showPressed(target, false);
+            notify(finger, target, inside ? TouchPhase::ended : TouchPhase::cancelled);
+            if (clicks && !target.dropped) click(node);
             break;
         case Target::Role::area:
-            if (finger.dragging == hearer.area) {
+            if (finger.dragging == target.area) {
                 finger.dragging = nullptr;
-                guarded("touch", [&] { hearer.area->dragEnded(touch, cancelled); });
+                guarded("touch", [&] { target.area->dragEnded(touch, cancelled); });
                 break;
             }
             touch.tap = clicks;
-            guarded("touch", [&] { hearer.area->touchUp(touch); });
+            guarded("touch", [&] { target.area->touchUp(touch); });
             break;
     }
-    hearer.dropped = true;
+    target.dropped = true;
 }
 
-// The touch handler may have removed the widget or switched it off, and so may its own.
+// The touch handler may have removed or disabled the node, and so may `acceptClick`.
 void TouchDispatcher::click(Ref<Node> node) {
     if (acceptsTouch(*node) && node->acceptClick() && node->isValid() && node->touchPart())
         node->touchPart()->click.call("click");
@@ -438,28 +448,28 @@ void TouchDispatcher::cancelAll() {
     for (const auto& finger : std::vector(fingers_)) end(*finger, true);
 }
 
-// What a finger moves while nobody asks for it is no pull: it starts anew where it lies then.
+// A movement counts only while this is called in each tick. Otherwise, the touch starts again at the finger.
 std::optional<Touch> TouchDispatcher::adoptTouch(Node& widget) {
-    std::optional<Touch> taken;
+    std::optional<Touch> adopted;
     for (const auto& finger : std::vector(fingers_)) {
         Touch& touch = finger->touch;
-        auto heard = [&](Target& hearer) {
-            return isListening(*finger, hearer) && (hearer.listener || acceptsTouch(*hearer.node.get()));
+        auto getsTouch = [&](Target& target) {
+            return isListening(*finger, target) && (target.listener || acceptsTouch(*target.node.get()));
         };
-        const bool free =
-            std::ranges::none_of(finger->targets, heard) && std::ranges::count(widgetsAt(touch.point), &widget);
-        if (!free) continue;
+        const bool isFree =
+            std::ranges::none_of(finger->targets, getsTouch) && std::ranges::count(widgetsAt(touch.point), &widget);
+        if (!isFree) continue;
         if (finger->lastFreeTick + 1 < Loop::tickNumber()) touch.start = touch.point;
-        const bool pulled = !taken && (touch.point - touch.start).length() >= kDragThreshold;
-        finger->lastFreeTick = pulled ? 0 : Loop::tickNumber();
-        if (!pulled) continue;
+        const bool isDragged = !adopted && (touch.point - touch.start).length() >= kDragThreshold;
+        finger->lastFreeTick = isDragged ? 0 : Loop::tickNumber();
+        if (!isDragged) continue;
         finger->targets.push_back({.role = Target::Role::widget, .node = &widget, .canClick = false});
-        taken = touch;
+        adopted = touch;
     }
-    return taken;
+    return adopted;
 }
 
-// After a match, one that was cancelled there and still lies on the screen keeps no other from being heard.
+// After a match, a finger with a cancelled touch may still be down. It must not block the next touch.
 void TouchDispatcher::setMultiTouch(bool on) {
     multiTouch_ = on;
     if (!on) std::erase_if(fingers_, [](const auto& finger) { return finger->targets.empty(); });
@@ -471,18 +481,18 @@ void TouchDispatcher::reset() {
     multiTouch_ = false;
 }
 
-// --- Those that go
+// --- Removed nodes and drag areas
 
 void TouchDispatcher::releaseTouches(Node& node, bool removed) {
     for (const auto& finger : std::vector(fingers_)) {
-        for (Target& hearer : finger->targets) {
-            if (hearer.node.get() != &node || hearer.role == Target::Role::listener) continue;
+        for (Target& target : finger->targets) {
+            if (target.node.get() != &node || target.role == Target::Role::listener) continue;
             if (removed) {
-                showPressed(hearer, false);
-                hearer.dropped = true;
-                if (finger->dragging == hearer.area) finger->dragging = nullptr;
+                showPressed(target, false);
+                target.dropped = true;
+                if (finger->dragging == target.area) finger->dragging = nullptr;
             } else {
-                dropTarget(*finger, hearer);
+                dropTarget(*finger, target);
             }
         }
     }
@@ -494,8 +504,8 @@ void TouchDispatcher::removeDragArea(DragArea* area) {
     std::erase_if(areas_, [&](const auto& entry) { return entry.second == area; });
     for (const auto& finger : fingers_) {
         if (finger->dragging == area) finger->dragging = nullptr;
-        for (Target& hearer : finger->targets) {
-            if (hearer.area == area) hearer.dropped = true;
+        for (Target& target : finger->targets) {
+            if (target.area == area) target.dropped = true;
         }
     }
 }

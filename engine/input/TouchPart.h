@@ -1,6 +1,6 @@
 #pragma once
-// What a node keeps for touches and keys; most nodes have none. Handlers are held by count, so that one may remove its
-// own node, or replace itself, and go on.
+// The touch and key handlers of a node, and its switches for them. Most nodes have none. A handler may remove its own
+// node or replace itself.
 
 #include <memory>
 #include <optional>
@@ -10,10 +10,10 @@
 #include "engine/input/Touch.h"
 
 struct TouchPart {
-    std::optional<bool> touchable;  // none: as soon as there is a handler
+    std::optional<bool> touchable;  // not set: true if the node has a handler
     bool enabled = true;
     bool swallows = true;
-    bool final = false;
+    bool final = false;  // see Node::setFinal
     Handler<void()> click;
     Handler<void(TouchPhase, const Touch&)> phases;
     Handler<void(int, bool)> key;
@@ -24,10 +24,11 @@ struct TouchPart {
     };
     std::vector<std::shared_ptr<Listener>> listeners;
 
-    // For a cloned node: the switches always, click and touch handlers only where asked; listeners and keys never.
+    // For a cloned node. Copies the switches, and with `handlers` also the click and touch handlers. Never copies
+    // listeners and key handlers.
     void copyFrom(const TouchPart& from, bool handlers);
 };
 
-// A node has been removed for good; called for each node of the subtree. Ends its listeners and any touch it had
-// claimed, without disturbing others that hear the same touch.
+// Called for each node of a subtree that has been removed for good. The node gets no more touches and keys. Other nodes
+// keep the touches that they share with it.
 void endTouches(Node& node);

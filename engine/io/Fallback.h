@@ -1,10 +1,11 @@
 #pragma once
-// Files of resource packs that turn out to be unreadable.
+// Finds replacements for damaged files of resource packs.
 
 #include <string>
 
 namespace Files {
-// For a file that could not be read, which its reader tells. It counts as missing from now on when there is another of
-// its name behind it, so that a spoilt pack locks nobody out. The other one's path; "" when there is none.
+// Call this if the file at `path` can't be parsed. Returns the next file of the same name in the search paths, or "" if
+// there is none. If there is one, the damaged file counts as missing until the search paths change. So a damaged
+// resource pack doesn't lock players out.
 std::string fallbackFor(const std::string& path);
 }  // namespace Files

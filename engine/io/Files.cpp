@@ -19,12 +19,12 @@
 namespace fs = std::filesystem;
 
 namespace {
-std::string writable = "./";
-std::vector<std::string> searched;
-std::set<std::string, std::less<>> unreadable;  // until the search paths change
-int changes = 0;
+std::string writableFolder = "./";
+std::vector<std::string> searchFolders;
+std::set<std::string, std::less<>> unreadable;  // damaged files; they count as missing until the search paths change
+int pathChanges = 0;
 
-// A folder as it is kept: what is found there has a full path, which can be looked up again.
+// Returns the absolute path of a folder, with "/" at its end. Files that are found in it get absolute paths, too.
 std::string wholePath(const std::string& folder) {
     std::error_code failed;
     const std::string whole = fs::absolute(folder, failed).lexically_normal().string();
@@ -41,9 +41,9 @@ bool writeAll(int file, std::string_view content) {
     return true;
 }
 
-// All of it on the disk, or false. Login tokens are among it, so only the owner may read.
-bool writeFile(const std::string& path, std::string_view content, int how) {
-    const int file = ::open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC | how, 0600);
+// Returns true if all content is on the disk. Only the owner may read the file, since it can contain login tokens.
+bool writeFile(const std::string& path, std::string_view content, int flags) {
+    const int file = ::open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC | flags, 0600);
     if (file < 0) return false;
     FileOwner::inheritFromFolder(path);
     const bool complete = writeAll(file, content) && ::fdatasync(file) == 0;
@@ -54,45 +54,45 @@ bool unprintable(char c) { return uint8_t(c) < 0x20 || c == 0x7F; }
 }  // namespace
 
 namespace Files {
-const std::string& writablePath() { return writable; }
-void setWritablePath(std::string folder) { writable = wholePath(folder); }
-const std::vector<std::string>& searchPaths() { return searched; }
-int searchPathChanges() { return changes; }
+const std::string& writablePath() { return writableFolder; }
+void setWritablePath(std::string folder) { writableFolder = wholePath(folder); }
+const std::vector<std::string>& searchPaths() { return searchFolders; }
+int searchPathChanges() { return pathChanges; }
 
 void setSearchPaths(std::vector<std::string> folders) {
-    searched = std::move(folders);
-    for (std::string& folder : searched) folder = wholePath(folder);
+    searchFolders = std::move(folders);
+    for (std::string& folder : searchFolders) folder = wholePath(folder);
     unreadable.clear();
-    ++changes;
+    ++pathChanges;
 }
 
 void addSearchPath(std::string folder, bool first) {
     folder = wholePath(folder);
-    std::erase(searched, folder);
-    searched.insert(first ? searched.begin() : searched.end(), std::move(folder));
+    std::erase(searchFolders, folder);
+    searchFolders.insert(first ? searchFolders.begin() : searchFolders.end(), std::move(folder));
     unreadable.clear();
-    ++changes;
+    ++pathChanges;
 }
 
 std::string fullPath(std::string_view name) {
     if (name.empty()) return {};
     if (name.front() == '/') return isFile(name) ? std::string(name) : std::string();
-    for (const std::string& folder : searched) {
+    for (const std::string& folder : searchFolders) {
         std::string path = folder + std::string(name);
         if (isFile(path) && !unreadable.contains(path)) return path;
     }
-    std::string path = writable + std::string(name);
+    std::string path = writableFolder + std::string(name);
     return isFile(path) && !unreadable.contains(path) ? path : std::string();
 }
 
 std::string fallbackFor(const std::string& path) {
-    for (const std::string& folder : searched) {
+    for (const std::string& folder : searchFolders) {
         if (!path.starts_with(folder)) continue;
         unreadable.insert(path);
-        const std::string other = fullPath(path.substr(folder.size()));
-        if (other.empty()) break;
-        Log::info(path + " counts as missing; " + other + " takes its place");
-        return other;
+        const std::string replacement = fullPath(path.substr(folder.size()));
+        if (replacement.empty()) break;
+        Log::info(path + " counts as missing; " + replacement + " takes its place");
+        return replacement;
     }
     unreadable.erase(path);
     return {};
@@ -114,9 +114,9 @@ std::optional<std::string> read(std::string_view name) {
     const std::string path = fullPath(name);
     std::ifstream file(path, std::ios::binary);
     if (path.empty() || !file) return std::nullopt;
-    static const bool shows = std::getenv("SHOW_FILES") != nullptr;
-    if (shows) std::cerr << "read " << path << "\n";
-    // The length of the very file that is open: another window may put a new one in its place meanwhile.
+    static const bool showFiles = std::getenv("SHOW_FILES") != nullptr;
+    if (showFiles) std::cerr << "read " << path << "\n";
+    // Use the length of the open file: another window may replace the file on the disk meanwhile.
     const std::streamoff length = file.seekg(0, std::ios::end).tellg();
     file.seekg(0);
     std::string content(size_t(std::max<std::streamoff>(length, 0)), '\0');
@@ -133,31 +133,32 @@ Json readJson(std::string_view name) {
     Json json = Json::parse(*text, &line);
     if (json.exists()) return json;
     const std::string path = fullPath(name);
-    const std::string place = path + ":" + std::to_string(line);
-    Log::warnOnce(place, place + ": cannot be read from here on");
-    const std::string other = fallbackFor(path);
-    return other.empty() ? json : readJson(other);
+    const std::string position = path + ":" + std::to_string(line);
+    Log::warnOnce(position, position + ": cannot be read from here on");
+    const std::string replacement = fallbackFor(path);
+    return replacement.empty() ? json : readJson(replacement);
 }
 
 Json readSaved(const std::string& path) {
     std::error_code unknown;
-    const auto there = [&](const std::string& name) { return fs::exists(fs::symlink_status(name, unknown)); };
-    if (!there(path)) return {};
+    const auto pathExists = [&](const std::string& name) { return fs::exists(fs::symlink_status(name, unknown)); };
+    if (!pathExists(path)) return {};
     int line = 1;
     Json json = Json::parse(read(path).value_or(""), &line);
     if (json.isObject()) return json;
-    std::string aside = path + ".broken";
-    for (int i = 2; there(aside); ++i) aside = path + ".broken" + std::to_string(i);
-    const bool kept = ::rename(path.c_str(), aside.c_str()) == 0;
+    std::string brokenPath = path + ".broken";
+    for (int i = 2; pathExists(brokenPath); ++i) brokenPath = path + ".broken" + std::to_string(i);
+    const bool isRenamed = ::rename(path.c_str(), brokenPath.c_str()) == 0;
     Log::warn(path + ":" + std::to_string(line) + ": cannot be read; the game starts without it" +
-              (kept ? ", and keeps it as " + aside : ""));
+              (isRenamed ? ", and keeps it as " + brokenPath : ""));
     return {};
 }
 
 bool write(const std::string& path, std::string_view content) {
-    const std::string fresh = path + ".tmp" + std::to_string(::getpid());  // another window may write there, too
-    if (writeFile(fresh, content, O_TRUNC) && ::rename(fresh.c_str(), path.c_str()) == 0) return true;
-    ::unlink(fresh.c_str());
+    // The name has the process id, since another window may write the same file.
+    const std::string temporary = path + ".tmp" + std::to_string(::getpid());
+    if (writeFile(temporary, content, O_TRUNC) && ::rename(temporary.c_str(), path.c_str()) == 0) return true;
+    ::unlink(temporary.c_str());
     return false;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// Whole files, read and written. A write goes to a temporary file, is checked and renamed; a failure leaves the old file.
+// Reads and writes whole files. `write` replaces a file only when all new content is on the disk.
 
 #include <optional>
 #include <string>
@@ -14,34 +14,38 @@ const std::string& writablePath();  // ends in "/"
 void setWritablePath(std::string folder);
 const std::vector<std::string>& searchPaths();
 void setSearchPaths(std::vector<std::string> folders);
-void addSearchPath(std::string folder, bool first = false);  // a folder that is there already moves
-int searchPathChanges();  // counts them: whoever remembers what a name stood for compares it and looks again
+void addSearchPath(std::string folder, bool first = false);  // moves a folder that is already in the list
+// Returns how often the search paths have changed. After a change, look up remembered files again.
+int searchPathChanges();
 
-// The file behind a name: an absolute path as it is, else below the search paths, then below the writable path. "" if there is none.
+// Returns the path of an existing file, or "". Names that aren't absolute are looked up in the search paths, then in
+// the writable path.
 std::string fullPath(std::string_view name);
 bool exists(std::string_view name);
 bool isFile(std::string_view path);
 bool isFolder(std::string_view path);
 
-std::optional<std::string> read(std::string_view name);  // text or bytes
-Json readJson(
-    std::string_view name);  // absent when there is none or it is malformed; the latter is told with file and line
-// What the game itself keeps: an object. Absent when there is none. One that can't be read is told, and stays for somebody who
-// can mend it: as PATH.broken, and beside earlier ones as PATH.broken2, PATH.broken3 ...
+std::optional<std::string> read(std::string_view name);  // null if the file can't be read
+// Absent if there is no such file. If the file is malformed, this logs its path and line, and reads the next file of
+// the same name in the search paths.
+Json readJson(std::string_view name);
+// Reads a JSON object that the game itself has saved. Absent if there is no such file. A damaged file is logged and
+// renamed to PATH.broken, PATH.broken2 ..., so that somebody can repair it.
 Json readSaved(const std::string& path);
 bool write(const std::string& path, std::string_view content);
 bool append(const std::string& path, std::string_view content);
-bool makeFolder(const std::string& path);  // with its parents
+bool makeFolder(const std::string& path);  // also creates its parents
 bool removeFile(const std::string& path);
-bool removeFolder(const std::string& path);                // with all in it
-std::vector<std::string> list(const std::string& folder);  // names, sorted; folders end in "/"
-int64_t size(std::string_view name);                       // -1 when there is none
+bool removeFolder(const std::string& path);                // with its content
+std::vector<std::string> list(const std::string& folder);  // sorted names; those of folders end in "/"
+int64_t size(std::string_view name);                       // in bytes; -1 if there is no such file
 
-// Names from outside. A plain one has no separator, no "..", nothing unprintable; a relative one has no "..", root or drive.
+// Check names that come from outside. A plain name has no separators and no unprintable characters, and isn't "." or
+// "..". A safe relative path consists of plain names, and has no root or drive.
 bool isPlainName(std::string_view name);
 bool isSafeRelative(std::string_view path);
 void reset();
 }  // namespace Files
 
-// The digest in lower-case hex.
+// Returns the MD5 digest in lower-case hex.
 std::string md5(std::string_view bytes);

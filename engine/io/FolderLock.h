@@ -1,9 +1,11 @@
 #pragma once
-// Two windows of the game share the user's files. Who changes one reads it, adds to it and writes it in a turn of his own:
+// Locks a folder while one of its files is read, changed and written, because two windows of the game may share the
+// user's files:
 //
-//     const Turn turn(file);
+//     const FolderLock lock(file);
 //
-// It ends with the block. Turns belong to a folder, so none has another inside it.
+// The lock is released at the end of the block. It holds for the whole folder, so don't lock a second file of that
+// folder meanwhile.
 
 #include <string>
 

@@ -13,14 +13,14 @@
 
 namespace {
 constexpr int kMaxPollMillis = 500;
-constexpr long kConnectionsToAServer = 6;  // as browsers do; what is more waits for its turn
+constexpr long kConnectionsToAServer = 6;  // as in browsers
 
 struct PendingRequest {
     std::function<void(HttpReply)> done;
     std::function<void(double)> progress;
 };
 
-// Of the main loop alone. A request that is no longer here was answered or cancelled.
+// Used by the main thread only. Answered and cancelled requests are removed.
 std::map<int, PendingRequest> pendingRequests;
 int lastRequest = 0;
 Http::Route route;
@@ -36,11 +36,12 @@ void reportProgress(int request, double share) {
     Loop::post([request, share] {
         const auto entry = pendingRequests.find(request);
         if (entry == pendingRequests.end() || !entry->second.progress) return;
-        const auto progress = entry->second.progress;  // it may cancel its own request
+        const auto progress = entry->second.progress;  // a copy, since `progress` may cancel the request
         progress(share);
     });
 }
 
+// Ignores case. `start` must be in lower case.
 bool startsWith(std::string_view text, std::string_view start) {
     return text.size() >= start.size() && std::equal(start.begin(), start.end(), text.begin(),
                                                      [](char a, char b) { return a == std::tolower(uint8_t(b)); });
@@ -52,13 +53,13 @@ std::string_view trimmed(std::string_view text) {
     return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
 }
 
-// One request on its way. Lives on the network thread once it has been handed over.
+// One request. After `Network::add`, only the network thread uses it.
 class Transfer {
 public:
     Transfer(int id, HttpRequest request) : id_(id), request_(std::move(request)), easy_(curl_easy_init()) {
         for (const auto& [name, value] : request_.headers)
             headers_ = curl_slist_append(headers_, (name + ": " + value).c_str());
-        headers_ = curl_slist_append(headers_, "Expect:");  // a large body need not ask first
+        headers_ = curl_slist_append(headers_, "Expect:");  // sends a large body at once
         set(CURLOPT_PRIVATE, this);
         set(CURLOPT_URL, request_.url.c_str());
         set(CURLOPT_PROTOCOLS_STR, "http,https");
@@ -67,12 +68,12 @@ public:
         set(CURLOPT_ACCEPT_ENCODING, "");
         setMethod();
         set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_HEADERFUNCTION, &Transfer::takeHeader);
+        set(CURLOPT_HEADERFUNCTION, &Transfer::onHeader);
         set(CURLOPT_HEADERDATA, this);
-        set(CURLOPT_WRITEFUNCTION, &Transfer::takeBody);
+        set(CURLOPT_WRITEFUNCTION, &Transfer::onBody);
         set(CURLOPT_WRITEDATA, this);
         set(CURLOPT_NOPROGRESS, 0L);
-        set(CURLOPT_XFERINFOFUNCTION, &Transfer::takeProgress);
+        set(CURLOPT_XFERINFOFUNCTION, &Transfer::onProgress);
         set(CURLOPT_XFERINFODATA, this);
     }
     ~Transfer() {
@@ -123,10 +124,10 @@ private:
         set(CURLOPT_CUSTOMREQUEST, method.c_str());
     }
 
-    static size_t takeHeader(char* bytes, size_t, size_t length, Transfer* self) {
+    static size_t onHeader(char* bytes, size_t, size_t length, Transfer* self) {
         const std::string_view line = trimmed({bytes, length});
         const size_t colon = line.find(':');
-        if (startsWith(line, "http/")) {  // also after an interim answer, whose headers do not count
+        if (startsWith(line, "http/")) {  // drops the headers of an interim reply
             const size_t code = std::min(line.find(' '), line.size() - 1) + 1;
             self->reply_.headers.clear();
             self->reply_.statusText = trimmed(line.substr(std::min(line.find(' ', code), line.size())));
@@ -136,22 +137,25 @@ private:
         return length;
     }
 
-    static size_t takeBody(char* bytes, size_t, size_t length, Transfer* self) {
+    static size_t onBody(char* bytes, size_t, size_t length, Transfer* self) {
         std::string& body = self->reply_.body;
         if (int64_t(body.size() + length) > self->request_.limit) return 0;
         body.append(bytes, length);
         return length;
     }
 
-    // Called at least at each turn of the thread, from the first attempt to connect on.
-    static int takeProgress(Transfer* self, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t sent) {
-        const auto time = std::chrono::steady_clock::now();
-        if (now + sent != self->bytesMoved_ || self->lastMoveTime_ == std::chrono::steady_clock::time_point())
-            self->lastMoveTime_ = time;
-        self->bytesMoved_ = now + sent;
-        self->timedOut_ = time - self->lastMoveTime_ > std::chrono::duration<double>(self->request_.idleTimeoutSeconds);
-        const int percent = total > 0 ? int(now * 100 / total) : 0;
-        if (percent > self->percentTold_) reportProgress(self->id_, (self->percentTold_ = percent) / 100.0);
+    // Called in each turn of the network thread. Returns true to cancel the request.
+    static int onProgress(Transfer* self, curl_off_t totalBytes, curl_off_t received, curl_off_t, curl_off_t sent) {
+        const auto now = std::chrono::steady_clock::now();
+        if (received + sent != self->bytesMoved_ || self->lastMoveTime_ == std::chrono::steady_clock::time_point())
+            self->lastMoveTime_ = now;
+        self->bytesMoved_ = received + sent;
+        self->timedOut_ = now - self->lastMoveTime_ > std::chrono::duration<double>(self->request_.idleTimeoutSeconds);
+        const int percent = totalBytes > 0 ? int(received * 100 / totalBytes) : 0;
+        if (percent > self->reportedPercent_) {
+            self->reportedPercent_ = percent;
+            reportProgress(self->id_, percent / 100.0);
+        }
         return self->timedOut_;
     }
 
@@ -160,13 +164,13 @@ private:
     HttpReply reply_;
     CURL* easy_;
     curl_slist* headers_ = nullptr;
-    int percentTold_ = 0;
-    curl_off_t bytesMoved_ = 0;  // bytes, either way
+    int reportedPercent_ = 0;
+    curl_off_t bytesMoved_ = 0;  // in both directions
     std::chrono::steady_clock::time_point lastMoveTime_;
     bool timedOut_ = false;
 };
 
-// The thread on which all transfers run.
+// Sends all requests, on a thread of its own.
 class Network {
 public:
     Network() : multi_(curl_multi_init()) {
@@ -178,34 +182,35 @@ public:
         curl_multi_cleanup(multi_);
     }
     void shutDown(double seconds) {
-        change([&] {
-            ending_ = true;
-            end_ = Time::clock::now() + std::chrono::milliseconds(int64_t(seconds * 1000));
+        changeShared([&] {
+            stopping_ = true;
+            stopTime_ = Time::clock::now() + std::chrono::milliseconds(int64_t(seconds * 1000));
         });
         thread_.join();
     }
 
     void add(std::unique_ptr<Transfer> transfer) {
-        change([&] { added_.push_back(std::move(transfer)); });
+        changeShared([&] { added_.push_back(std::move(transfer)); });
     }
     void cancel(int request) {
-        change([&] { cancelled_.push_back(request); });
+        changeShared([&] { cancelled_.push_back(request); });
     }
 
 private:
     using Time = std::chrono::steady_clock::time_point;
 
+    // Changes shared members and wakes the network thread.
     template <class F>
-    void change(F&& what) {
+    void changeShared(F&& change) {
         {
             std::lock_guard lock(mutex_);
-            what();
+            change();
         }
         curl_multi_wakeup(multi_);
     }
 
     void run() {
-        while (takeChanges() || mayFinish()) {
+        while (applyChanges() || shouldFinishRequests()) {
             int running = 0, left = 0;
             curl_multi_poll(multi_, nullptr, 0, kMaxPollMillis, nullptr);
             curl_multi_perform(multi_, &running);
@@ -222,12 +227,14 @@ private:
         while (!transfers_.empty()) drop(transfers_.begin()->first);
     }
 
-    bool mayFinish() const {
+    // True while a request with a body may still be answered.
+    bool shouldFinishRequests() const {
         const auto hasBody = [](const auto& transfer) { return transfer.second->hasBody(); };
-        return Time::clock::now() < end_ && std::ranges::any_of(transfers_, hasBody);
+        return Time::clock::now() < stopTime_ && std::ranges::any_of(transfers_, hasBody);
     }
 
-    bool takeChanges() {
+    // Returns false when the program ends.
+    bool applyChanges() {
         std::lock_guard lock(mutex_);
         for (auto& transfer : added_) {
             curl_multi_add_handle(multi_, transfer->easy());
@@ -237,7 +244,7 @@ private:
         added_.clear();
         for (const int request : cancelled_) drop(request);
         cancelled_.clear();
-        return !ending_;
+        return !stopping_;
     }
 
     void drop(int request) {
@@ -246,16 +253,16 @@ private:
     }
 
     CURLM* multi_;
-    std::map<int, std::unique_ptr<Transfer>> transfers_;  // of the thread alone
+    std::map<int, std::unique_ptr<Transfer>> transfers_;  // used by the network thread only
     std::mutex mutex_;
     std::vector<std::unique_ptr<Transfer>> added_;
     std::vector<int> cancelled_;
-    bool ending_ = false;
-    Time end_;
+    bool stopping_ = false;
+    Time stopTime_;
     std::thread thread_;
 };
 
-std::unique_ptr<Network> network;  // since the first request that needs it
+std::unique_ptr<Network> network;  // created by the first request
 }  // namespace
 
 namespace Http {

@@ -1,6 +1,6 @@
 #pragma once
-// Plain HTTP: http and https only, certificates checked, redirects reported and not followed, several requests at once. Each
-// answers exactly once, on a later tick.
+// Sends HTTP requests, several at once. Certificates are checked, and redirects are not followed. Each request is
+// answered exactly once, on a later tick.
 
 #include <functional>
 #include <string>
@@ -10,12 +10,12 @@
 struct HttpRequest {
     std::string method = "GET", url, body;
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeoutSeconds = 15;  // seconds without data until it is given up
-    int64_t limit = 256 << 20;       // an answer longer than this fails
+    double idleTimeoutSeconds = 15;  // without data; then the request fails
+    int64_t limit = 256 << 20;       // bytes; a longer reply fails
 };
 
 struct HttpReply {
-    int status = 0;  // 0: no connection
+    int status = 0;  // 0 if the request has failed
     std::string statusText, body;
     std::vector<std::pair<std::string, std::string>> headers;
     bool ok() const { return status >= 200 && status <= 206; }
@@ -23,12 +23,13 @@ struct HttpReply {
 
 namespace Http {
 int send(HttpRequest request, std::function<void(HttpReply)> done, std::function<void(double share)> progress = {});
-void cancel(int request);  // its answer never comes
+void cancel(int request);  // it is never answered
 
-// In-process servers for headless runs: takes a request (true) and answers it whenever it likes, on the main loop.
+// Answers requests inside the program, at once or later, for headless runs. Returns false if a request should be sent.
 using Route = std::function<bool(const HttpRequest&, std::function<void(HttpReply)>)>;
 void setRoute(Route route);
-void shutDown(double seconds);  // the program ends: what tells a server something has so long to get there
+// Call this at the end of the program. Requests with a body get so long to arrive, since they may save something.
+void shutDown(double seconds);
 void reset();
-std::string escape(std::string_view text);  // for addresses and forms
+std::string escape(std::string_view text);  // percent-encodes a text
 }  // namespace Http

@@ -12,7 +12,7 @@
 #include "engine/io/Undo.h"
 
 namespace {
-// A part that stays where it is while others are added beside it: callers hold on to it.
+// Holds a part at a fixed address, so that references to it stay valid when other parts are added.
 template <class T>
 class Boxed {
 public:
@@ -28,76 +28,76 @@ private:
 };
 }  // namespace
 
-// Texts, lists and objects each have a body of their own kind.
+// The content of a text, a list or an object. Each has its own subclass.
 struct Json::Body {
     struct Text;
     struct Items;
-    struct Parts;
+    struct MemberTable;
     class Writer;
     static std::string& text(Body& body);
     static std::vector<Boxed<Json>>& items(Body& body);
-    static Parts& parts(Body& body);
+    static MemberTable& memberTable(Body& body);
 };
 
 struct Json::Body::Text : Body {
-    explicit Text(std::string text) : all(std::move(text)) {}
-    std::string all;
+    explicit Text(std::string text) : value(std::move(text)) {}
+    std::string value;
 };
 
 struct Json::Body::Items : Body {
-    std::vector<Boxed<Json>> all;
+    std::vector<Boxed<Json>> values;
 };
 
-struct Json::Body::Parts : Body {
+struct Json::Body::MemberTable : Body {
     std::vector<Boxed<Member>> members;
-    std::vector<uint32_t> places;  // of the members, from 1, where their names' digests lead; once there are many
+    std::vector<uint32_t> slots;  // hash table of the members' numbers, from 1; empty for few members
 
     Json* find(std::string_view key) const {
-        if (places.empty()) {
+        if (slots.empty()) {
             auto found = std::ranges::find(members, key, [](const auto& m) -> const std::string& { return m->first; });
             return found == members.end() ? nullptr : &(*found)->second;
         }
-        for (size_t at = first(key); places[at]; at = next(at))
-            if (Member& member = *members[places[at] - 1]; member.first == key) return &member.second;
+        for (size_t slot = firstSlot(key); slots[slot]; slot = nextSlot(slot))
+            if (Member& member = *members[slots[slot] - 1]; member.first == key) return &member.second;
         return nullptr;
     }
     Json& add(std::string_view key) {
         members.emplace_back(Member(key, Json()));
-        if (places.size() < 2 * members.size()) notePlaces();
-        else note(members.size());
+        if (slots.size() < 2 * members.size()) rebuildSlots();
+        else addSlot(members.size());
         return members.back()->second;
     }
     void erase(std::string_view key) {
-        std::erase_if(members,
-                      [key = std::string(key)](const auto& m) { return m->first == key; });  // it may be m's own
-        notePlaces();
+        // A copy, since `key` may be the erased member's own name.
+        std::erase_if(members, [key = std::string(key)](const auto& m) { return m->first == key; });
+        rebuildSlots();
     }
 
 private:
-    size_t first(std::string_view key) const { return next(std::hash<std::string_view>()(key)); }
-    size_t next(size_t at) const { return (at + 1) & (places.size() - 1); }
-    void note(size_t number) {
-        size_t at = first(members[number - 1]->first);
-        while (places[at]) at = next(at);
-        places[at] = uint32_t(number);
+    size_t firstSlot(std::string_view key) const { return nextSlot(std::hash<std::string_view>()(key)); }
+    size_t nextSlot(size_t slot) const { return (slot + 1) & (slots.size() - 1); }
+    void addSlot(size_t number) {
+        size_t slot = firstSlot(members[number - 1]->first);
+        while (slots[slot]) slot = nextSlot(slot);
+        slots[slot] = uint32_t(number);
     }
-    void notePlaces() {
-        constexpr size_t kMany = 16;
-        places.assign(members.size() > kMany ? std::bit_ceil(4 * members.size()) : 0, 0);
-        for (size_t i = 1; !places.empty() && i <= members.size(); ++i) note(i);
+    void rebuildSlots() {
+        constexpr size_t kMaxWithoutSlots = 16;
+        slots.assign(members.size() > kMaxWithoutSlots ? std::bit_ceil(4 * members.size()) : 0, 0);
+        for (size_t i = 1; !slots.empty() && i <= members.size(); ++i) addSlot(i);
     }
 };
 
-std::string& Json::Body::text(Body& body) { return static_cast<Text&>(body).all; }
-std::vector<Boxed<Json>>& Json::Body::items(Body& body) { return static_cast<Items&>(body).all; }
-Json::Body::Parts& Json::Body::parts(Body& body) { return static_cast<Parts&>(body); }
+std::string& Json::Body::text(Body& body) { return static_cast<Text&>(body).value; }
+std::vector<Boxed<Json>>& Json::Body::items(Body& body) { return static_cast<Items&>(body).values; }
+Json::Body::MemberTable& Json::Body::memberTable(Body& body) { return static_cast<MemberTable&>(body); }
 
 namespace {
 constinit const Json kAbsent;
-constexpr int kDeepest = 200;
-constexpr double kWholeLimit = 9.2e18;  // beyond it a whole number no longer fits 64 bits
+constexpr int kMaxDepth = 200;
+constexpr double kWholeLimit = 9.2e18;  // larger whole numbers don't fit into 64 bits
 
-bool numberIn(std::string_view text, double& value) {
+bool parseNumber(std::string_view text, double& value) {
     while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
     while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
     if (!text.empty() && text.front() == '+') text.remove_prefix(1);
@@ -112,7 +112,7 @@ int64_t toInteger(double v) {
     return int64_t(v);
 }
 
-// Whole numbers of any size without a fraction, in digits that give the same value back; others with 14 digits.
+// Whole numbers get all digits and no fraction, so that they read back as the same value. Others get 14 digits.
 std::string decimalText(double v) {
     if (!std::isfinite(v)) return "0";
     char buffer[400];
@@ -132,10 +132,10 @@ void writeText(std::string& out, std::string_view text) {
         if (text.empty()) break;
         const char c = text.front();
         text.remove_prefix(1);
-        const size_t known = std::string_view("\"\\\n\r\t").find(c);
-        if (known != std::string_view::npos) {
+        const size_t escapeIndex = std::string_view("\"\\\n\r\t").find(c);
+        if (escapeIndex != std::string_view::npos) {
             out += '\\';
-            out += "\"\\nrt"[known];
+            out += "\"\\nrt"[escapeIndex];
         } else {
             char escape[8];
             std::snprintf(escape, sizeof escape, "\\u%04x", uint8_t(c));
@@ -150,36 +150,36 @@ public:
     explicit Reader(std::string_view text) : at_(text.data()), end_(text.data() + text.size()) {}
 
     bool readAll(Json& value) {
-        if (!read(value, 0)) return false;
-        blanks();
+        if (!readValue(value, 0)) return false;
+        skipBlanks();
         return at_ == end_;
     }
-    const char* at() const { return at_; }
+    const char* position() const { return at_; }
 
 private:
-    void blanks() {
+    void skipBlanks() {
         while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
     }
-    bool take(char c) {
-        blanks();
+    bool accept(char c) {
+        skipBlanks();
         if (at_ == end_ || *at_ != c) return false;
         ++at_;
         return true;
     }
-    bool word(std::string_view w) {
+    bool acceptWord(std::string_view w) {
         if (size_t(end_ - at_) < w.size() || std::string_view(at_, w.size()) != w) return false;
         at_ += w.size();
         return true;
     }
 
-    bool read(Json& value, int depth) {
-        blanks();
-        if (at_ == end_ || depth > kDeepest) return false;
+    bool readValue(Json& value, int depth) {
+        skipBlanks();
+        if (at_ == end_ || depth > kMaxDepth) return false;
         switch (*at_) {
             case '{':
-                return object(value, depth);
+                return readObject(value, depth);
             case '[':
-                return list(value, depth);
+                return readList(value, depth);
             case '"': {
                 std::string text;
                 if (!string(text)) return false;
@@ -188,45 +188,45 @@ private:
             }
             case 't':
                 value = Json(true);
-                return word("true");
+                return acceptWord("true");
             case 'f':
                 value = Json(false);
-                return word("false");
+                return acceptWord("false");
             case 'n':
                 value = Json(nullptr);
-                return word("null");
+                return acceptWord("null");
             default:
-                return number(value);
+                return readNumber(value);
         }
     }
 
-    bool object(Json& value, int depth) {
+    bool readObject(Json& value, int depth) {
         ++at_;
         value = Json::object();
-        if (take('}')) return true;
+        if (accept('}')) return true;
         do {
             std::string key;
             Json member;
-            blanks();
-            if (!string(key) || !take(':') || !read(member, depth + 1)) return false;
+            skipBlanks();
+            if (!string(key) || !accept(':') || !readValue(member, depth + 1)) return false;
             value.set(key, std::move(member));
-        } while (take(','));
-        return take('}');
+        } while (accept(','));
+        return accept('}');
     }
 
-    bool list(Json& value, int depth) {
+    bool readList(Json& value, int depth) {
         ++at_;
         value = Json::list();
-        if (take(']')) return true;
+        if (accept(']')) return true;
         do {
             Json item;
-            if (!read(item, depth + 1)) return false;
+            if (!readValue(item, depth + 1)) return false;
             value.push(std::move(item));
-        } while (take(','));
-        return take(']');
+        } while (accept(','));
+        return accept(']');
     }
 
-    bool number(Json& value) {
+    bool readNumber(Json& value) {
         const char* begin = at_;
         bool whole = true;
         if (at_ < end_ && *at_ == '-') ++at_;
@@ -254,7 +254,7 @@ private:
         return true;
     }
 
-    bool hex(unsigned& code) {
+    bool readHex(unsigned& code) {
         if (end_ - at_ < 4) return false;
         auto [end, error] = std::from_chars(at_, at_ + 4, code, 16);
         if (error != std::errc() || end != at_ + 4) return false;
@@ -262,7 +262,7 @@ private:
         return true;
     }
 
-    static void append(std::string& out, unsigned c) {
+    static void appendUtf8(std::string& out, unsigned c) {
         if (c < 0x80) {
             out += char(c);
         } else if (c < 0x800) {
@@ -296,15 +296,19 @@ private:
                 out += to[i];
             } else if (c == 'u') {
                 unsigned code = 0, low = 0;
-                if (!hex(code)) return false;
+                if (!readHex(code)) return false;
                 bool high = code >= 0xD800 && code < 0xDC00;
                 if (high && end_ - at_ >= 6 && at_[0] == '\\' && at_[1] == 'u') {
                     at_ += 2;
-                    if (!hex(low)) return false;
-                    if (low >= 0xDC00 && low < 0xE000) code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
-                    else append(out, 0xFFFD), code = low;
+                    if (!readHex(low)) return false;
+                    if (low >= 0xDC00 && low < 0xE000) {
+                        code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+                    } else {
+                        appendUtf8(out, 0xFFFD);
+                        code = low;
+                    }
                 }
-                append(out, code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
+                appendUtf8(out, code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
             } else {
                 return false;
             }
@@ -341,7 +345,7 @@ public:
                 break;
             case Kind::list:
             case Kind::object:
-                if (value.size() == 0) text_ += "{}";  // an empty list too: this is the form that the servers know
+                if (value.size() == 0) text_ += "{}";  // also an empty list, since the servers expect this form
                 else if (value.kind_ == Kind::list) writeItems(value, depth);
                 else writeMembers(value, depth);
         }
@@ -350,32 +354,32 @@ public:
 
 private:
     void writeItems(const Json& list, int depth) {
-        char before = '[';
+        char separator = '[';
         for (const auto& item : items(*list.body_)) {
-            begin(std::exchange(before, ','), depth + 1);
+            startItem(std::exchange(separator, ','), depth + 1);
             write(*item, depth + 1);
         }
-        line(depth);
+        breakLine(depth);
         text_ += ']';
     }
     void writeMembers(const Json& object, int depth) {
-        char before = '{';
-        for (const auto& member : parts(*object.body_).members) {
+        char separator = '{';
+        for (const auto& member : memberTable(*object.body_).members) {
             if (!member->second.exists()) continue;
-            begin(std::exchange(before, ','), depth + 1);
+            startItem(std::exchange(separator, ','), depth + 1);
             writeText(text_, member->first);
             text_ += indent_ >= 0 ? ": " : ":";
             write(member->second, depth + 1);
         }
-        if (before == '{') text_ += before;
-        line(depth);
+        if (separator == '{') text_ += separator;
+        breakLine(depth);
         text_ += '}';
     }
-    void begin(char before, int depth) {
-        text_ += before;
-        line(depth);
+    void startItem(char separator, int depth) {
+        text_ += separator;
+        breakLine(depth);
     }
-    void line(int depth) {
+    void breakLine(int depth) {
         if (indent_ >= 0) text_.append(1, '\n').append(size_t(indent_ * depth), ' ');
     }
 
@@ -386,11 +390,11 @@ private:
 Json::Json(const Json& other) : kind_(other.kind_), number_(other.number_) {
     if (!other.body_) return;
     if (kind_ == Kind::list) body_ = std::make_shared<Body::Items>(static_cast<Body::Items&>(*other.body_));
-    else if (kind_ == Kind::object) body_ = std::make_shared<Body::Parts>(Body::parts(*other.body_));
+    else if (kind_ == Kind::object) body_ = std::make_shared<Body::MemberTable>(Body::memberTable(*other.body_));
     else body_ = other.body_;
 }
 
-// The parts of a temporary value can be changed, though one is found as const.
+// Moves a part out of a temporary value, which is not const.
 Json Json::moved(const Json& part) { return part.exists() ? std::move(const_cast<Json&>(part)) : Json(); }
 
 Json::Json(unsigned long v) : Json(static_cast<unsigned long long>(v)) {}
@@ -409,7 +413,7 @@ Json::Json(double v) {
 }
 Json::Json(std::string v) : kind_(Kind::text), body_(std::make_shared<Body::Text>(std::move(v))) {}
 Json::Json(std::initializer_list<Named> members) : kind_(Kind::object) {
-    if (members.size() > 0) Body::parts(body()).members.reserve(members.size());
+    if (members.size() > 0) Body::memberTable(body()).members.reserve(members.size());
     for (const Named& member : members) set(member.name, std::move(member.value));
 }
 
@@ -426,7 +430,7 @@ Json Json::parse(std::string_view text, int* badLine) {
     Json value;
     Reader reader(text);
     if (reader.readAll(value)) return value;
-    if (badLine) *badLine = 1 + int(std::count(text.data(), reader.at(), '\n'));
+    if (badLine) *badLine = 1 + int(std::count(text.data(), reader.position(), '\n'));
     return {};
 }
 
@@ -438,7 +442,7 @@ double Json::number(double otherwise) const {
         case Kind::decimal:
             return number_.decimal;
         case Kind::text:
-            return numberIn(Body::text(*body_), v) ? v : otherwise;
+            return parseNumber(Body::text(*body_), v) ? v : otherwise;
         default:
             return otherwise;
     }
@@ -479,14 +483,14 @@ bool Json::flag(bool otherwise) const {
 
 size_t Json::size() const {
     if (!body_) return 0;
-    return kind_ == Kind::list     ? Body::items(*body_).size()
-           : kind_ == Kind::object ? Body::parts(*body_).members.size()
-                                   : 0;
+    if (kind_ == Kind::list) return Body::items(*body_).size();
+    if (kind_ == Kind::object) return Body::memberTable(*body_).members.size();
+    return 0;
 }
 
 const Json& Json::operator[](std::string_view key) const& {
     if (kind_ != Kind::object || !body_) return kAbsent;
-    const Json* found = Body::parts(*body_).find(key);
+    const Json* found = Body::memberTable(*body_).find(key);
     return found ? *found : kAbsent;
 }
 
@@ -510,16 +514,16 @@ const Json& Json::at(std::string_view path) const& {
 
 Json::Body& Json::body() {
     if (!body_ && kind_ == Kind::list) body_ = std::make_shared<Body::Items>();
-    else if (!body_) body_ = std::make_shared<Body::Parts>();
+    else if (!body_) body_ = std::make_shared<Body::MemberTable>();
     return *body_;
 }
 
 Json& Json::ensure(std::string_view key) {
     Undo::noteWrite(*this, key);
     if (kind_ != Kind::object) *this = object();
-    Body::Parts& parts = Body::parts(body());
-    Json* found = parts.find(key);
-    return found ? *found : parts.add(key);
+    Body::MemberTable& memberTable = Body::memberTable(body());
+    Json* found = memberTable.find(key);
+    return found ? *found : memberTable.add(key);
 }
 
 Json& Json::set(std::string_view key, Json value) & {
@@ -540,21 +544,21 @@ Json& Json::push(Json item) {
 }
 
 Json& Json::item(int index) {
-    if (kind_ != Kind::list) throw std::out_of_range("what is no list has no items");
+    if (kind_ != Kind::list) throw std::out_of_range("item() needs a list");
     return *Body::items(body()).at(size_t(index));
 }
 
-Json* Json::find(std::string_view key, const Json& is) {
+Json* Json::find(std::string_view key, const Json& value) {
     for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
-        if ((*this)[i][key] == is) return &item(i);
+        if ((*this)[i][key] == value) return &item(i);
     }
     return nullptr;
 }
 
 void Json::erase(std::string_view key) {
-    if (kind_ != Kind::object || !body_ || !Body::parts(*body_).find(key)) return;
+    if (kind_ != Kind::object || !body_ || !Body::memberTable(*body_).find(key)) return;
     Undo::noteWrite(*this, key);
-    Body::parts(body()).erase(key);
+    Body::memberTable(body()).erase(key);
 }
 void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size())
@@ -570,11 +574,12 @@ bool Json::contains(const Json& item) const { return isList() && std::ranges::fi
 
 template <>
 const Json::Member& Json::Each<Json::Member>::operator*() const {
-    return *Body::parts(*of_->body_).members[at_];
+    return *Body::memberTable(*container_->body_).members[index_];
 }
 template <>
 const Json& Json::Each<Json>::operator*() const {
-    return of_->isObject() ? Body::parts(*of_->body_).members[at_]->second : *Body::items(*of_->body_)[at_];
+    return container_->isObject() ? Body::memberTable(*container_->body_).members[index_]->second
+                                  : *Body::items(*container_->body_)[index_];
 }
 Json::Iterator Json::begin() const { return {this, 0}; }
 Json::Iterator Json::end() const { return {this, size()}; }
@@ -592,8 +597,9 @@ bool Json::operator==(const Json& other) const {
     if (kind_ != other.kind_ || size() != other.size()) return false;
     if (kind_ == Kind::boolean) return number_.integer == other.number_.integer;
     if (kind_ == Kind::text) return Body::text(*body_) == Body::text(*other.body_);
-    for (size_t i = 0; kind_ == Kind::object && i < size(); ++i) {  // mostly in the same order
-        const Member &mine = *Body::parts(*body_).members[i], &theirs = *Body::parts(*other.body_).members[i];
+    for (size_t i = 0; kind_ == Kind::object && i < size(); ++i) {  // equal objects mostly have the same order
+        const Member& mine = *Body::memberTable(*body_).members[i];
+        const Member& theirs = *Body::memberTable(*other.body_).members[i];
         if (!(mine.second == (mine.first == theirs.first ? theirs.second : other[mine.first]))) return false;
     }
     for (size_t i = 0; kind_ == Kind::list && i < size(); ++i) {

@@ -1,20 +1,21 @@
 #pragma once
-// A JSON value. It is lenient, since replies come from outside: a number may be a text, a list may be `{}`, an object may
-// be missing or `false`. Reading never throws; a missing value reads as absent. Absent, null, false, 0 and "" all differ.
-// A copy shares nothing with its original. It costs time for each part, so pass large values by reference, or move them.
+// A JSON value. It is lenient, because replies come from other programs: a number may be a text, a list may be `{}`,
+// and an object may be missing or `false`. Reading never throws: a missing value is returned as absent. Absent, null,
+// false, 0 and "" are all different.
+// A copy copies all parts, so pass large values by reference, or move them.
 //
 //     Json reply = Json::parse(text);
-//     if (!reply.exists()) ...                       // did not decode
+//     if (!reply.exists()) ...                       // the text is not valid JSON
 //     int64_t gold = reply["data"]["gold"].integer();
 //     for (const Json& item : reply["data"]["prop"]) ...
 //     Json request = {{"id", 7}, {"list", Json::list({1, 2})}};
 //
-// A record is written through `put`, which leads to a member and makes it when it is missing:
+// To write into a record, use `ensure`. It returns a member, and creates the member if it is missing:
 //
-//     Json& user = account.put("user");
-//     user.set("nickname", name).add("logins", 1);
-//     account.put("skins").put("owned").push(id);
-//     if (Json* mail = account.put("mails").find("key", key)) mail->set("read", true);
+//     Json& user = account.ensure("user");
+//     user.set("nickname", name).addTo("logins", 1);
+//     account.ensure("skins").ensure("owned").push(id);
+//     if (Json* mail = account.ensure("mails").find("key", key)) mail->set("read", true);
 
 #include <cstddef>
 #include <cstdint>
@@ -34,8 +35,8 @@ public:
     Json() = default;  // absent
     Json(const Json& other);
     Json(Json&& other) noexcept { *this = std::move(other); }
-    Json& operator=(const Json& other) { return *this = Json(other); }  // `customValue` may be a part of this value
-    Json& operator=(Json&& other) noexcept {                            // leaves `customValue` absent
+    Json& operator=(const Json& other) { return *this = Json(other); }  // `other` may be a part of this value
+    Json& operator=(Json&& other) noexcept {                            // leaves `other` absent
         kind_ = std::exchange(other.kind_, Kind::absent);
         number_ = other.number_;
         body_ = std::move(other.body_);
@@ -54,7 +55,7 @@ public:
     Json(std::string_view v) : Json(std::string(v)) {}
     Json(std::string v);
     struct Named;
-    Json(std::initializer_list<Named> members);  // an object; the values in braces move into it
+    Json(std::initializer_list<Named> members);  // creates an object; the values are moved into it
     template <class T>
     Json(std::vector<T> items) : Json(list()) {
         for (auto&& item : items) push(T(std::move(item)));
@@ -66,7 +67,8 @@ public:
 
     static Json object() { return Json(std::initializer_list<Named>{}); }
     static Json list(std::initializer_list<Json> items = {});
-    // Absent when it does not decode, from `badLine` on, or is nested beyond all use.
+    // Returns an absent value if the text is not valid JSON, or has more than 200 levels. `badLine` is then the line of
+    // the error.
     static Json parse(std::string_view text, int* badLine = nullptr);
 
     Kind kind() const { return kind_; }
@@ -76,23 +78,25 @@ public:
     bool isNumber() const { return kind_ == Kind::integer || kind_ == Kind::decimal; }
     bool isBool() const { return kind_ == Kind::boolean; }
     bool isObject() const { return kind_ == Kind::object; }
-    bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }  // `{}` may be one
-    // Not absent, null or false.
+    // `{}` may be an empty list.
+    bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }
+    // False for absent, null and false.
     bool isSet() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !number_.integer); }
 
-    // The value as the caller needs it, or `otherwise` when there is none of the kind. Numbers may stand in texts.
+    // Return the value as the type that the caller needs, or `otherwise` if it can't be converted. Numbers may be
+    // written as texts.
     double number(double otherwise = 0) const;
-    int64_t integer(int64_t otherwise = 0) const;        // cut off at the point, held inside the range
+    int64_t integer(int64_t otherwise = 0) const;        // without the fraction; limited to the range of int64_t
     std::string text(std::string otherwise = "") const;  // numbers become their decimal text
-    bool flag(bool otherwise = false) const;             // true, or a number other than 0 (also as text)
+    bool flag(bool otherwise = false) const;             // true, or a number other than 0; also as text
 
-    size_t size() const;  // of a list or object
+    size_t size() const;  // number of items or members; 0 for other values
     bool empty() const { return size() == 0; }
     const Json& operator[](std::string_view key) const&;
     const Json& operator[](const char* key) const& { return (*this)[std::string_view(key)]; }
     const Json& operator[](int index) const&;      // from 0
     const Json& at(std::string_view path) const&;  // "data.list.0.id"
-    // Of a temporary value, such as a function's result: the part itself, moved out of it.
+    // On a temporary value, such as a function's result, these move the part out and return it.
     template <class Key>
     Json operator[](const Key& key) && {
         return moved((*this)[key]);
@@ -104,29 +108,32 @@ public:
     Json at(std::string_view path) && { return moved(at(path)); }
     Json at(std::string_view path) const&& { return at(path); }
     bool has(std::string_view key) const { return (*this)[key].exists(); }
-    bool contains(const Json& item) const;  // of a list
+    bool contains(const Json& item) const;  // true if this list contains an equal item
 
-    // Writing. An absent value becomes an object or a list by being written to. What `put`, `item` and `find` return
-    // stays good, whatever is added beside it, until it is taken away.
+    // The functions below write. `set`, `addTo` and `ensure` turn a value that is not an object into an empty object
+    // first, and `push` turns a value that is not a list into an empty list. References to a part stay valid until it
+    // is erased, also if other parts are added.
     Json& set(std::string_view key, Json value) &;  // returns *this
     Json set(std::string_view key, Json value) && { return std::move(set(key, std::move(value))); }
-    Json& addTo(std::string_view key, int64_t more);  // to a number, held inside the range; returns *this
-    Json& ensure(std::string_view key);               // the member itself, made when missing
+    // Adds to a number. The result is limited to the range of int64_t. Returns *this.
+    Json& addTo(std::string_view key, int64_t more);
+    Json& ensure(std::string_view key);  // returns the member; creates it if it is missing
     Json& push(Json item);
-    Json& item(int index);                             // the item itself; must exist
-    Json* find(std::string_view key, const Json& is);  // the first item with this member; null when there is none
+    Json& item(int index);  // throws if there is no such item
+    // Returns the first item whose member `key` has this value; null if there is none.
+    Json* find(std::string_view key, const Json& value);
     void erase(std::string_view key);
     void erase(int index);
-    void erase(const Json* item);  // that `find` has returned
+    void erase(const Json* item);  // erases an item that `find` has returned
 
-    // Lists: the items. Objects: the values, in the order of their writing.
+    // Iterate over the items of a list, or over the values of an object, in the order in which they were added.
     template <class T>
     class Each;
     using Iterator = Each<Json>;
     Iterator begin() const;
     Iterator end() const;
     class Members;
-    Members members() const&;  // of an object, with their names; empty for all else. Good while this value is
+    Members members() const&;  // the members of an object with their names; none for other values
     Members members() const&& = delete;
 
     std::string dump(int indent = -1) const;  // an empty list is written as {}
@@ -134,7 +141,7 @@ public:
 
 private:
     struct Body;
-    Body& body();  // of a list or object; made when missing
+    Body& body();  // of a list or object; creates it if it is missing
     static Json moved(const Json& part);
 
     Kind kind_ = Kind::absent;
@@ -142,17 +149,17 @@ private:
         int64_t integer = 0;
         double decimal;
     } number_ = {};
-    std::shared_ptr<Body> body_;  // copies share a text's, which is never changed
+    std::shared_ptr<Body> body_;  // copies of a text share it, since it never changes
 };
 
-// A member of an object in braces.
+// A member of an object that is written in braces.
 struct Json::Named {
     Named(std::string n, Json v) : name(std::move(n)), value(std::move(v)) {}
     std::string name;
-    mutable Json value;  // what stands in braces is const, and still moves into its object
+    mutable Json value;  // an initializer list is const, but its values are moved out
 };
 
-// Goes through the values (`T` is Json) or the members with their names (Member).
+// Iterates over values (`T` is Json) or over members with their names (`T` is Member).
 template <class T>
 class Json::Each {
 public:
@@ -160,16 +167,19 @@ public:
     using difference_type = std::ptrdiff_t;
 
     Each() = default;
-    Each(const Json* of, size_t at) : of_(of), at_(at) {}
+    Each(const Json* container, size_t index) : container_(container), index_(index) {}
     const T& operator*() const;
     const T* operator->() const { return &**this; }
-    Each& operator++() { return ++at_, *this; }
-    Each operator++(int) { return {of_, at_++}; }
-    bool operator==(const Each& o) const { return at_ == o.at_; }
+    Each& operator++() {
+        ++index_;
+        return *this;
+    }
+    Each operator++(int) { return {container_, index_++}; }
+    bool operator==(const Each& o) const { return index_ == o.index_; }
 
 private:
-    const Json* of_ = nullptr;
-    size_t at_ = 0;
+    const Json* container_ = nullptr;
+    size_t index_ = 0;
 };
 
 template <>
@@ -179,14 +189,14 @@ const Json::Member& Json::Each<Json::Member>::operator*() const;
 
 class Json::Members {
 public:
-    explicit Members(const Json& of) : of_(of) {}
-    Each<Member> begin() const { return {&of_, 0}; }
-    Each<Member> end() const { return {&of_, size()}; }
-    size_t size() const { return of_.isObject() ? of_.size() : 0; }
-    const Member& operator[](size_t index) const { return *Each<Member>(&of_, index); }
+    explicit Members(const Json& container) : container_(container) {}
+    Each<Member> begin() const { return {&container_, 0}; }
+    Each<Member> end() const { return {&container_, size()}; }
+    size_t size() const { return container_.isObject() ? container_.size() : 0; }
+    const Member& operator[](size_t index) const { return *Each<Member>(&container_, index); }
 
 private:
-    const Json& of_;
+    const Json& container_;
 };
 
 inline Json::Members Json::members() const& { return Members(*this); }

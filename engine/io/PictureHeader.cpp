@@ -5,38 +5,38 @@
 namespace {
 class Bytes {
 public:
-    explicit Bytes(std::string_view all) : all_(all) {}
-    bool matches(size_t at, std::string_view what) const {
-        return at <= all_.size() && all_.substr(at).starts_with(what);
+    explicit Bytes(std::string_view bytes) : bytes_(bytes) {}
+    bool matches(size_t at, std::string_view expected) const {
+        return at <= bytes_.size() && bytes_.substr(at).starts_with(expected);
     }
-    // 0 beyond the end.
-    int bigEndian(size_t at, int count) const {  // the highest byte first
+    // Reads a number with the highest byte first. Bytes beyond the end count as 0.
+    int bigEndian(size_t at, int count) const {
         int value = 0;
-        for (int i = 0; i < count; ++i) value = value << 8 | one(at + size_t(i));
+        for (int i = 0; i < count; ++i) value = value << 8 | byteAt(at + size_t(i));
         return value;
     }
     int littleEndian(size_t at, int count) const {
         int value = 0;
-        for (int i = count; i-- > 0;) value = value << 8 | one(at + size_t(i));
+        for (int i = count; i-- > 0;) value = value << 8 | byteAt(at + size_t(i));
         return value;
     }
-    size_t size() const { return all_.size(); }
+    size_t size() const { return bytes_.size(); }
 
 private:
-    int one(size_t at) const { return at < all_.size() ? static_cast<unsigned char>(all_[at]) : 0; }
-    std::string_view all_;
+    int byteAt(size_t at) const { return at < bytes_.size() ? static_cast<unsigned char>(bytes_[at]) : 0; }
+    std::string_view bytes_;
 };
 
 using Kind = PictureHeader::Kind;
 
-// Segment after segment, up to the one that begins a frame. A mark without a length has no place before it: read with one,
-// it would hide the true frame.
+// Skips all segments before the one that begins a frame. Markers without a length are not allowed before it: if they
+// were skipped as if they had one, the real frame could be missed.
 PictureHeader jpeg(const Bytes& b) {
     for (size_t at = 2; at + 9 < b.size();) {
         int kind = b.bigEndian(at + 1, 1);
         if (b.bigEndian(at, 1) != 0xFF || kind <= 0x01 || (kind >= 0xD0 && kind <= 0xD9)) return {};
         if (kind == 0xFF) {
-            ++at;  // filling
+            ++at;  // a fill byte
         } else if (kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC) {
             return {Kind::jpeg, b.bigEndian(at + 7, 2), b.bigEndian(at + 5, 2)};
         } else {
@@ -65,7 +65,7 @@ PictureHeader PictureHeader::read(std::string_view bytes) {
 }
 
 PictureHeader PictureHeader::of(const std::string& file) {
-    constexpr size_t kEnough = 1 << 18;  // bytes; cameras put small pictures before the measures
+    constexpr size_t kEnough = 1 << 18;  // bytes; cameras store a preview picture before the size
     std::string bytes(kEnough, '\0');
     std::ifstream in(file, std::ios::binary);
     in.read(bytes.data(), std::streamsize(bytes.size()));

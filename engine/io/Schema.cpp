@@ -9,9 +9,9 @@
 namespace pb = google::protobuf;
 
 namespace {
-class Complaints : public pb::io::ErrorCollector, public pb::DescriptorPool::ErrorCollector {
+class ErrorList : public pb::io::ErrorCollector, public pb::DescriptorPool::ErrorCollector {
 public:
-    std::string all;
+    std::string text;
 
     void AddError(int line, int, const std::string& what) override { add("line " + std::to_string(line + 1), what); }
     void AddError(const std::string&, const std::string& element, const pb::Message*, ErrorLocation,
@@ -21,20 +21,20 @@ public:
 
 private:
     void add(const std::string& where, const std::string& what) {
-        all += (all.empty() ? "" : "; ") + where + ": " + what;
+        text += (text.empty() ? "" : "; ") + where + ": " + what;
     }
 };
 
-// Ours writes an empty list as `{}`, which the library takes for an object. In a message, empty
-// and left out are the same.
-Json withoutEmpty(const Json& value) {
+// Removes empty members. `Json` writes an empty list as `{}`, which the library reads as an object. In a message, an
+// empty field is the same as a missing one.
+Json withoutEmptyMembers(const Json& value) {
     if (value.size() == 0) return value;
     Json kept = value.isObject() ? Json::object() : Json::list();
     for (const auto& [key, member] : value.members()) {
-        if (!member.isList() || member.size() > 0) kept.set(key, withoutEmpty(member));
+        if (!member.isList() || member.size() > 0) kept.set(key, withoutEmptyMembers(member));
     }
     if (value.isObject()) return kept;
-    for (const Json& item : value) kept.push(withoutEmpty(item));
+    for (const Json& item : value) kept.push(withoutEmptyMembers(item));
     return kept;
 }
 }  // namespace
@@ -54,46 +54,46 @@ Schema::Schema() : body_(std::make_unique<Body>()) {}
 Schema::~Schema() = default;
 
 std::shared_ptr<Schema> Schema::parse(std::string_view text, std::string* error) {
-    Complaints complaints;
+    ErrorList errors;
     pb::io::ArrayInputStream stream(text.data(), int(text.size()));
-    pb::io::Tokenizer tokens(&stream, &complaints);
+    pb::io::Tokenizer tokens(&stream, &errors);
     pb::compiler::Parser parser;
-    parser.RecordErrorsTo(&complaints);
-    pb::FileDescriptorProto described;
-    described.set_name("schema.proto");
+    parser.RecordErrorsTo(&errors);
+    pb::FileDescriptorProto description;
+    description.set_name("schema.proto");
     std::shared_ptr<Schema> schema(new Schema);
-    if (parser.Parse(&tokens, &described)) {
-        schema->body_->file = schema->body_->pool.BuildFileCollectingErrors(described, &complaints);
+    if (parser.Parse(&tokens, &description)) {
+        schema->body_->file = schema->body_->pool.BuildFileCollectingErrors(description, &errors);
     }
-    if (error) *error = complaints.all;
+    if (error) *error = errors.text;
     return schema->body_->file ? schema : nullptr;
 }
 
 Json Schema::enums() const {
-    Json all = Json::object();
+    Json result = Json::object();
     for (int i = 0; i < body_->file->enum_type_count(); ++i) {
         const pb::EnumDescriptor* type = body_->file->enum_type(i);
-        Json& values = all.ensure(type->name()) = Json::object();
+        Json& values = result.ensure(type->name()) = Json::object();
         for (int k = 0; k < type->value_count(); ++k) values.set(type->value(k)->name(), type->value(k)->number());
     }
-    return all;
+    return result;
 }
 
 Json Schema::decode(const std::string& name, std::string_view bytes) const {
     const auto message = body_->make(name);
     if (!message || !message->ParseFromArray(bytes.data(), int(bytes.size()))) return {};
-    pb::util::JsonPrintOptions asInTheSchema;
-    asInTheSchema.preserve_proto_field_names = true;
-    asInTheSchema.always_print_enums_as_ints = true;
+    pb::util::JsonPrintOptions options;
+    options.preserve_proto_field_names = true;
+    options.always_print_enums_as_ints = true;
     std::string text;
-    return pb::util::MessageToJsonString(*message, &text, asInTheSchema).ok() ? Json::parse(text) : Json();
+    return pb::util::MessageToJsonString(*message, &text, options).ok() ? Json::parse(text) : Json();
 }
 
 bool Schema::encode(const std::string& name, const Json& value, std::string& bytes) const {
     const auto message = body_->make(name);
-    pb::util::JsonParseOptions forgiving;
-    forgiving.ignore_unknown_fields = true;
+    pb::util::JsonParseOptions options;
+    options.ignore_unknown_fields = true;
     return message && value.isObject() &&
-           pb::util::JsonStringToMessage(withoutEmpty(value).dump(), message.get(), forgiving).ok() &&
+           pb::util::JsonStringToMessage(withoutEmptyMembers(value).dump(), message.get(), options).ok() &&
            message->IsInitialized() && message->SerializeToString(&bytes);
 }

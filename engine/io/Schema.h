@@ -1,6 +1,6 @@
 #pragma once
-// Protocol-buffer messages described by a schema text that is read at run time, seen as JSON: fields under their schema names,
-// enumerations as numbers, 64-bit numbers as texts, bytes in base64. Fields that a message does not carry are absent.
+// Converts protocol-buffer messages to JSON and back, by a schema that is read at run time. Fields keep their schema
+// names. Enumerations are numbers, 64-bit numbers texts, and bytes base64. Missing fields are absent.
 
 #include <memory>
 #include <string>
@@ -10,10 +10,12 @@
 
 class Schema {
 public:
-    static std::shared_ptr<Schema> parse(std::string_view text, std::string* error = nullptr);  // null when malformed
+    // Null if the text is malformed.
+    static std::shared_ptr<Schema> parse(std::string_view text, std::string* error = nullptr);
     ~Schema();
     Json enums() const;  // {"MsgId": {"NAME": 1, ...}, ...}, in the order of the schema
-    Json decode(const std::string& message, std::string_view bytes) const;  // absent when it does not decode
+    Json decode(const std::string& message, std::string_view bytes) const;  // absent if malformed
+    // Returns false if `value` doesn't fit the message.
     bool encode(const std::string& message, const Json& value, std::string& bytes) const;
 
 private:

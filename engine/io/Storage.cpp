@@ -12,19 +12,20 @@
 namespace {
 std::string file;
 Json entries = Json::object();
-std::set<std::string> unwritten;  // keys whose entries were changed here, and not yet in the file
+std::set<std::string> unwritten;  // keys that have changed here since the file was last written
 
-// What another window has set since stays in the file. Here it counts from the next start on.
+// Writes the changed keys. Other keys in the file may have been changed by another window: they stay, and this window
+// reads them at its next start.
 bool flush() {
     if (file.empty()) return false;
-    const FolderLock turn(file);
-    Json all = Files::readSaved(file);
-    if (!all.exists()) all = entries;
+    const FolderLock lock(file);
+    Json saved = Files::readSaved(file);
+    if (!saved.exists()) saved = entries;
     for (const std::string& key : unwritten) {
-        if (entries.has(key)) all.set(key, entries[key]);
-        else all.erase(key);
+        if (entries.has(key)) saved.set(key, entries[key]);
+        else saved.erase(key);
     }
-    if (!Files::write(file, all.dump(1))) {
+    if (!Files::write(file, saved.dump(1))) {
         Log::warn("cannot write the settings file " + file);
         return false;
     }

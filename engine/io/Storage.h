@@ -1,19 +1,20 @@
 #pragma once
-// Small settings that outlive the run: text, flags, whole and decimal numbers under text keys. Written to disk at each change,
-// beside what another window has written there.
+// Stores small settings that survive a restart, each under a text key. Each change is saved at once, and keeps what
+// another window of the game has saved there.
 
 #include <cstdint>
 #include <string>
 
 namespace Storage {
-// A damaged one is kept beside as ".broken", and the store starts empty. Throws when it may not be opened.
+// Loads the settings. A damaged file is renamed to FILE.broken, and the settings start empty. Throws if this user has
+// no permission to open the file.
 void open(const std::string& file);
-bool has(const std::string& key);  // absent differs from ""
+bool has(const std::string& key);  // also true for ""
 std::string text(const std::string& key, const std::string& otherwise = "");
 bool flag(const std::string& key, bool otherwise = false);
 int64_t integer(const std::string& key, int64_t otherwise = 0);
 double number(const std::string& key, double otherwise = 0);
-bool setText(const std::string& key, const std::string& value);  // false: kept for this run, but not on disk
+bool setText(const std::string& key, const std::string& value);  // false if the value is kept for this run only
 bool setFlag(const std::string& key, bool value);
 bool setInteger(const std::string& key, int64_t value);
 bool setNumber(const std::string& key, double value);

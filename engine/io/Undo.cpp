@@ -9,29 +9,33 @@ Undo::Undo(Json& record, std::function<void()> first) : record_(record), onFirst
     innermost_ = this;
 }
 
-void Undo::keep(std::string_view part) {
-    if (onFirstWrite_) std::exchange(onFirstWrite_, nullptr)();
-    if (!parts_.contains(part)) parts_.emplace(part, record_[part]);
+void Undo::saveOriginal(std::string_view member) {
+    if (onFirstWrite_) {
+        const auto call = std::exchange(onFirstWrite_, nullptr);
+        call();
+    }
+    if (!originals_.contains(member)) originals_.emplace(member, record_[member]);
 }
 
-Json Undo::before(std::initializer_list<const char*> parts) const {
-    if (std::ranges::none_of(parts, [this](const char* part) { return parts_.contains(part); })) return {};
-    Json all = Json::object();
-    for (const char* part : parts) {
-        const auto kept = parts_.find(part);
-        all.set(part, kept == parts_.end() ? record_[part] : kept->second);
+Json Undo::before(std::initializer_list<const char*> members) const {
+    if (std::ranges::none_of(members, [this](const char* member) { return originals_.contains(member); })) return {};
+    Json result = Json::object();
+    for (const char* member : members) {
+        const auto original = originals_.find(member);
+        result.set(member, original == originals_.end() ? record_[member] : original->second);
     }
-    return all;
+    return result;
 }
 
 bool Undo::changed() const {
-    return std::ranges::any_of(parts_, [this](const auto& one) { return !(one.second == record_[one.first]); });
+    return std::ranges::any_of(originals_,
+                               [this](const auto& entry) { return !(entry.second == record_[entry.first]); });
 }
 
 void Undo::rollBack() {
-    for (const auto& [part, was] : std::exchange(parts_, {})) {
-        if (was.exists()) record_.set(part, was);
-        else record_.erase(part);
+    for (const auto& [member, original] : std::exchange(originals_, {})) {
+        if (original.exists()) record_.set(member, original);
+        else record_.erase(member);
     }
-    parts_.clear();
+    originals_.clear();  // `set` and `erase` have saved the members again
 }

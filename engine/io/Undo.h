@@ -1,13 +1,13 @@
 #pragma once
-// Makes a transaction of what is written into a record: what it was like before can be brought back. Each part is copied as
-// it is first asked for to be written: whoever only reads pays nothing, however large the record is.
+// Undoes changes of a record, as in a transaction. It copies each member of the record before that is first written. So
+// reading costs nothing, however large the record is.
 //
 //     Undo undo(account);
 //     ...
-//     if (failed) undo.takeBack();
+//     if (failed) undo.rollBack();
 //
-// It sees what happens on its own thread while it lives, and may have others inside it. What was reached before it began is
-// not seen.
+// It sees only writes on its own thread. It doesn't see writes through references that are older than itself. One Undo
+// may be created while another one exists.
 
 #include <functional>
 #include <map>
@@ -18,27 +18,28 @@
 
 class Undo {
 public:
-    explicit Undo(Json& record, std::function<void()> first = {});  // `first`: called before the first writing
+    explicit Undo(Json& record, std::function<void()> first = {});  // `first` is called before the first write
     ~Undo() { innermost_ = outer_; }
     Undo(const Undo&) = delete;
     Undo& operator=(const Undo&) = delete;
 
-    Json before(std::initializer_list<const char*> parts) const;  // these as they were; absent when none was written
-    bool changed() const;
+    // Returns an object with these members as they were; absent if none was written.
+    Json before(std::initializer_list<const char*> members) const;
+    bool changed() const;  // true if a member now has another value
     void rollBack();
 
-    // By the record itself.
-    static void noteWrite(const Json& record, std::string_view part) {
-        for (Undo* one = innermost_; one; one = one->outer_)
-            if (&one->record_ == &record) one->keep(part);
+    // Called by the record before it returns a member for writing.
+    static void noteWrite(const Json& record, std::string_view member) {
+        for (Undo* undo = innermost_; undo; undo = undo->outer_)
+            if (&undo->record_ == &record) undo->saveOriginal(member);
     }
 
 private:
-    void keep(std::string_view part);
+    void saveOriginal(std::string_view member);
 
     static thread_local Undo* innermost_;
     Json& record_;
     std::function<void()> onFirstWrite_;
-    std::map<std::string, Json, std::less<>> parts_;
+    std::map<std::string, Json, std::less<>> originals_;
     Undo* outer_ = innermost_;
 };

@@ -12,21 +12,21 @@ std::string withLineBreaks(std::string text) {
 std::string Scope::expand(std::string_view text, pugi::xml_node at) const {
     std::string out;
     while (true) {
-        size_t open = text.find('{'), close = text.find('}', open);
-        if (open == text.npos || close == text.npos) return withLineBreaks(out.append(text));
-        out.append(text.substr(0, open));
-        std::string_view place = text.substr(open + 1, close - open - 1);
-        text.remove_prefix(close + 1);
-        size_t equals = place.find('=');
-        std::string_view name = place.substr(0, equals);
+        size_t start = text.find('{'), end = text.find('}', start);
+        if (start == text.npos || end == text.npos) return withLineBreaks(out.append(text));
+        out.append(text.substr(0, start));
+        std::string_view placeholder = text.substr(start + 1, end - start - 1);
+        text.remove_prefix(end + 1);
+        size_t equals = placeholder.find('=');
+        std::string_view name = placeholder.substr(0, equals);
         if (name == "n" && !copyNumber.empty()) {
             out += copyNumber;
         } else if (name == "each" && !word.empty()) {
             out += word;
         } else if (const Attributes::Item* item = given ? given->peek(name) : nullptr) {
             out += item->value;
-        } else if (equals != place.npos) {
-            out += place.substr(equals + 1);
+        } else if (equals != placeholder.npos) {
+            out += placeholder.substr(equals + 1);
         } else {
             file->warn(at, "nothing was given for {" + std::string(name) + "}, and it has no default");
         }
@@ -50,8 +50,8 @@ void Attributes::set(const Item& item) {
 }
 
 void Attributes::addStyles(std::string_view element) {
-    if (const Item* asked = find("style")) {
-        const Item item = *asked;  // the list grows
+    if (const Item* style = find("style")) {
+        const Item item = *style;  // a copy, because `addStyle` adds to the list
         for (std::string_view name : splitWords(item.value)) {
             if (!addStyle(name)) reportWrong(item, "names of styles in res/styles.xml");
         }
@@ -64,9 +64,10 @@ bool Attributes::addStyle(std::string_view name) {
     for (pugi::xml_node style : styles.root.children("style")) {
         if (name != style.attribute("name").value()) continue;
         for (pugi::xml_attribute attribute : style.attributes()) {
-            std::string_view own = attribute.name();
-            constexpr bool kRead = true;  // a style may say more than one kind of element understands
-            if (own != "name" && !peek(own)) items_.push_back({own, attribute.value(), &styles, style, kRead});
+            std::string_view attributeName = attribute.name();
+            constexpr bool kRead = true;  // a style may have attributes that this element doesn't know
+            if (attributeName != "name" && !peek(attributeName))
+                items_.push_back({attributeName, attribute.value(), &styles, style, kRead});
         }
         return true;
     }
@@ -134,9 +135,9 @@ int Attributes::choice(std::string_view name, std::initializer_list<std::string_
     if (!item) return otherwise;
     auto found = std::find(values.begin(), values.end(), item->value);
     if (found != values.end()) return int(found - values.begin());
-    std::string all;
-    for (std::string_view value : values) all.append(all.empty() ? "" : ", ").append(value);
-    reportWrong(*item, "one of " + all);
+    std::string list;
+    for (std::string_view value : values) list.append(list.empty() ? "" : ", ").append(value);
+    reportWrong(*item, "one of " + list);
     return otherwise;
 }
 
@@ -144,18 +145,24 @@ bool Attributes::measure(std::string_view name, Measure& value) const {
     const Item* item = find(name);
     Measure read;
     if (!item) return false;
-    if (Measure::read(item->value, read)) return value = read, true;
-    reportWrong(*item, "a measure such as 120 or 50%-20");
-    return false;
+    if (!Measure::read(item->value, read)) {
+        reportWrong(*item, "a measure such as 120 or 50%-20");
+        return false;
+    }
+    value = read;
+    return true;
 }
 
 bool Attributes::place(std::string_view name, Place& value) const {
     const Item* item = find(name);
     Place read;
     if (!item) return false;
-    if (Place::read(item->value, read)) return value = read, true;
-    reportWrong(*item, "two measures such as 120 50%-20");
-    return false;
+    if (!Place::read(item->value, read)) {
+        reportWrong(*item, "two measures such as 120 50%-20");
+        return false;
+    }
+    value = read;
+    return true;
 }
 
 void Attributes::reportWrong(const Item& item, std::string_view expected) const {

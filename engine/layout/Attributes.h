@@ -1,6 +1,6 @@
 #pragma once
-// The attributes of one element, read by name and kind, with the layout's {places} filled in. What nobody read is
-// unknown to the element, and is reported.
+// The attributes of one element, with the layout's {placeholders} filled in. Attributes that nobody has read are
+// unknown to the element, and are reported.
 
 #include <initializer_list>
 
@@ -8,12 +8,12 @@
 
 class Attributes;
 
-// What the places of a layout stand for: what the including element gave, and the number and
-// word of a repeated element.
+// The values for a layout's placeholders: the attributes of the including element, and the number and word of a
+// repeated element.
 struct Scope {
     const LayoutFile* file = nullptr;
     const Attributes* given = nullptr;
-    std::string copyNumber, word;  // {n}, {each}
+    std::string copyNumber, word;  // {n} and {each}
 
     std::string expand(std::string_view text, pugi::xml_node at) const;
 };
@@ -30,23 +30,26 @@ public:
 
     Attributes() = default;
     Attributes(pugi::xml_node element, const Scope& scope);
-    void set(const Item& item);  // replaces one of the same name
-    // What the element itself leaves open: from the styles it names, in their order, then from the one named after the element.
+    void set(const Item& item);  // replaces one with the same name
+    // Adds attributes that the element doesn't set itself: first from the styles that it names, then from the style
+    // with the element's own name.
     void addStyles(std::string_view element);
     const std::vector<Item>& items() const { return items_; }
     pugi::xml_node element() const { return element_; }
     std::string content;  // the text between the tags
 
-    const Item* peek(std::string_view name) const;  // also an empty one
-    const Item* find(std::string_view name) const;  // marks it as read; an empty value counts as absent
+    const Item* peek(std::string_view name) const;  // doesn't mark it as read
+    const Item* find(std::string_view name) const;  // marks it as read; null also for an empty value
     bool has(std::string_view name) const { return find(name); }
     std::string text(std::string_view name, std::string_view otherwise = {}) const;
     double number(std::string_view name, double otherwise = 0) const;
-    std::vector<double> numbers(std::string_view name, size_t count) const;  // none when absent; one stands for all
+    // Empty if the attribute is missing. A single number is repeated.
+    std::vector<double> numbers(std::string_view name, size_t count) const;
     bool flag(std::string_view name, bool otherwise = false) const;
     Color color(std::string_view name, Color otherwise = {}) const;
     int choice(std::string_view name, std::initializer_list<std::string_view> values, int otherwise = 0) const;
-    bool measure(std::string_view name, Measure& value) const;  // left as it is when absent or wrong
+    // Both leave `value` unchanged if the attribute is missing or wrong.
+    bool measure(std::string_view name, Measure& value) const;
     bool place(std::string_view name, Place& value) const;
 
     void reportWrong(const Item& item, std::string_view expected) const;

@@ -6,6 +6,7 @@
 
 namespace {
 using Property = ClipTrack::Property;
+// Both lists have the order of their enums.
 constexpr std::string_view kProperties[] = {"move", "scale", "rotate", "opacity", "tint", "visible", "picture"};
 constexpr std::string_view kEases[] = {"linear",  "in2",    "out2",      "inOut2",
                                        "in4",     "out4",   "inOut4",    "inOutExponential",
@@ -42,19 +43,19 @@ bool readValue(Property property, const std::vector<std::string_view>& value, Cl
     }
 }
 
-// "0: 0.8  20: 1 backOut": a number with a colon begins each key.
+// Reads keys such as "0: 0.8  20: 1 backOut". A number with a colon begins each key.
 bool readKeys(std::string text, Ease ease, ClipTrack& track) {
     for (size_t at = text.find(':'); at != text.npos; at = text.find(':', at + 2)) text.insert(at + 1, " ");
-    std::vector<std::string_view> all = splitWords(text);
-    for (size_t at = 0; at < all.size();) {
+    std::vector<std::string_view> words = splitWords(text);
+    for (size_t at = 0; at < words.size();) {
         ClipTrack::Key key;
         key.ease = ease;
         double frame = 0;
-        if (!all[at].ends_with(':') || !readNumber(all[at].substr(0, all[at].size() - 1), frame)) return false;
+        if (!words[at].ends_with(':') || !readNumber(words[at].substr(0, words[at].size() - 1), frame)) return false;
         key.frame = int(frame);
         std::vector<std::string_view> value;
-        while (++at < all.size() && !all[at].ends_with(':')) {
-            if (!readEase(all[at], key.ease)) value.push_back(all[at]);
+        while (++at < words.size() && !words[at].ends_with(':')) {
+            if (!readEase(words[at], key.ease)) value.push_back(words[at]);
         }
         if (!readValue(track.property, value, key)) return false;
         if (!track.keys.empty() && key.frame <= track.keys.back().frame) return false;
@@ -109,7 +110,7 @@ std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, co
     return clips;
 }
 
-void ClipTrack::show(Node& node, double frame) const {
+void ClipTrack::applyTo(Node& node, double frame) const {
     auto next = std::find_if(keys.begin(), keys.end(), [&](const Key& key) { return key.frame > frame; });
     const Key& from = next == keys.begin() ? *next : *std::prev(next);
     const Key& to = next == keys.end() ? from : *next;
@@ -117,8 +118,8 @@ void ClipTrack::show(Node& node, double frame) const {
     double x = mix(from.x, to.x, t), y = mix(from.y, to.y, t);
     switch (property) {
         case Property::move: {
-            Size whole = node.parent() ? node.parent()->size() : Size{};
-            Vec2 a = from.place.of(whole), b = to.place.of(whole);
+            Size parentSize = node.parent() ? node.parent()->size() : Size{};
+            Vec2 a = from.place.inPoints(parentSize), b = to.place.inPoints(parentSize);
             return node.setPosition({mix(a.x, b.x, t), mix(a.y, b.y, t)});
         }
         case Property::scale:

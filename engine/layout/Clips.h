@@ -1,5 +1,5 @@
 #pragma once
-// The clips of a layout file: which node moves how, key by key. Timelines plays them.
+// The animations of a layout file. Each track changes one property of one node. Timelines plays them.
 
 #include <functional>
 #include <memory>
@@ -16,7 +16,7 @@ struct ClipTrack {
     enum class Property : uint8_t { move, scale, rotate, opacity, tint, visible, picture };
     struct Key {
         int frame = 0;
-        Ease ease = Ease::linear;  // on the way to this key
+        Ease ease = Ease::linear;  // from the previous key
         Place place;
         double x = 0, y = 0;
         Color color;
@@ -28,7 +28,7 @@ struct ClipTrack {
     std::vector<Key> keys;  // at least one
     pugi::xml_node at;
 
-    void show(Node& node, double frame) const;
+    void applyTo(Node& node, double frame) const;
 };
 
 struct ClipData {
@@ -38,6 +38,6 @@ struct ClipData {
     std::vector<ClipTrack> tracks;
 };
 
-// `warn` is told what is wrong, and where.
+// Called for each fault, with its element.
 using ClipWarning = std::function<void(pugi::xml_node at, const std::string& what)>;
 std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, const ClipWarning& warn);

@@ -11,18 +11,18 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
-// "#2F3170 4": a colour and some numbers.
+// Reads a colour and some numbers, such as "#2F3170 4".
 bool colorAndNumbers(const Attributes& a, std::string_view name, Color& color, std::initializer_list<double*> numbers) {
     const Attributes::Item* item = a.find(name);
     if (!item) return false;
     auto parts = splitWords(item->value);
-    bool good = parts.size() == numbers.size() + 1 && readColor(parts[0], color);
+    bool valid = parts.size() == numbers.size() + 1 && readColor(parts[0], color);
     size_t next = 1;
-    for (double* number : numbers) good = good && readNumber(parts[next++], *number);
-    if (!good)
+    for (double* number : numbers) valid = valid && readNumber(parts[next++], *number);
+    if (!valid)
         a.reportWrong(
             *item, "a colour and " + std::to_string(numbers.size()) + (numbers.size() == 1 ? " number" : " numbers"));
-    return good;
+    return valid;
 }
 
 TextStyle textStyle(const Attributes& a) {
@@ -45,19 +45,20 @@ Align align(const Attributes& a, Align otherwise) {
 
 Axis axis(const Attributes& a) { return Axis(a.choice("axis", {"upright", "sideways", "both"})); }
 
-// Texts grow away from the side that they are aligned to.
+// A text grows away from the side that it is aligned to.
 Vec2 anchorFor(Align across, VAlign down) { return {int(across) / 2.0, 1 - int(down) / 2.0}; }
 
-void takePictureSize(Node& node, const std::string& picture) {
+// Gives a node without a size the size of its picture.
+void usePictureSize(Node& node, const std::string& picture) {
     if (node.size() != Size{} || picture.empty()) return;
     if (FrameRef frame = Pictures::find(picture)) node.setSize(frame->size);
 }
 
 double emojiHeight(const Attributes& a) {
-    constexpr double kUsual = 64;
+    constexpr double kDefaultHeight = 64;
     Place size;
     a.place("size", size);
-    return size.y.points > 0 ? size.y.points : kUsual;
+    return size.y.points > 0 ? size.y.points : kDefaultHeight;
 }
 
 void readScroll(ScrollView& view, const Attributes& a) {
@@ -66,7 +67,7 @@ void readScroll(ScrollView& view, const Attributes& a) {
     view.setDraggable(a.flag("drag", true));
 }
 
-// --- One function an element
+// --- One function for each element
 
 Ref<Node> makePanel(const Attributes& a) { return make<Panel>(Size{}, a.color("fill", {0, 0, 0, 0})); }
 
@@ -91,7 +92,7 @@ Ref<Node> makeImage(const Attributes& a) {
 
 Ref<Node> makeButton(const Attributes& a) {
     auto button = make<Button>(a.text("picture"), a.text("pressed"), a.text("disabled"));
-    takePictureSize(*button, a.text("picture"));
+    usePictureSize(*button, a.text("picture"));
     button->setPressZoom(a.number("zoom", 0.06));
     button->setDepth(a.number("depth"));
     TextStyle style = textStyle(a);
@@ -106,7 +107,7 @@ Ref<Node> makeCheck(const Attributes& a) {
     auto box = make<CheckBox>();
     box->setPictures(a.text("picture"), a.text("tick"));
     box->setTicked(a.flag("ticked"));
-    takePictureSize(*box, a.text("picture"));
+    usePictureSize(*box, a.text("picture"));
     return box;
 }
 
@@ -115,7 +116,7 @@ Ref<Node> makeBar(const Attributes& a) {
     bar->setPicture(a.text("picture"), a.flag("sliced", true));
     bar->setShape(Bar::Shape(a.choice("shape", {"left", "right", "pie"})));
     bar->setPercent(a.number("percent", 100));
-    takePictureSize(*bar, a.text("picture"));
+    usePictureSize(*bar, a.text("picture"));
     return bar;
 }
 
@@ -124,7 +125,7 @@ Ref<Node> makeSlider(const Attributes& a) {
     slider->setPictures(a.text("picture"), a.text("thumb"), a.text("filled"));
     slider->setMinimum(int(a.number("minimum")));
     slider->setPercent(int(a.number("percent")));
-    takePictureSize(*slider, a.text("picture"));
+    usePictureSize(*slider, a.text("picture"));
     return slider;
 }
 
@@ -217,13 +218,13 @@ Ref<Node> makeFlowPanel(const Attributes& a, FlowPanel::Flow flow) {
     if (flow == FlowPanel::Flow::grid) panel->setColumns(int(a.number("columns")));
     panel->setFitsContent(!a.has("size"));
     if (const Attributes::Item* item = a.find("align")) {
-        Vec2 lean{0.5, 0.5};
+        Vec2 alignment{0.5, 0.5};
         for (std::string_view word : splitWords(item->value)) {
-            if (word == "left" || word == "right") lean.x = word == "right";
-            else if (word == "top" || word == "bottom") lean.y = word == "bottom";
+            if (word == "left" || word == "right") alignment.x = word == "right";
+            else if (word == "top" || word == "bottom") alignment.y = word == "bottom";
             else if (word != "centre") a.reportWrong(*item, "left, right, top, bottom or centre");
         }
-        panel->setAlignment(lean);
+        panel->setAlignment(alignment);
     }
     return panel;
 }

@@ -1,10 +1,10 @@
 #pragma once
-// The elements of the layout files that stand for one widget each. docs/content.md lists them with their attributes.
+// Creates the elements of layout files that consist of one widget. docs/content.md lists them with their attributes.
 
 #include "engine/layout/Attributes.h"
 #include "engine/scene/Node.h"
 
-// A new widget with its own attributes read; null for an element that does not exist.
+// Returns a new widget that has read its own attributes, or null if there is no such element.
 Ref<Node> makeWidget(std::string_view element, const Attributes& attributes);
-bool fillsParent(std::string_view element);  // when it has no size of its own
-bool holdsMarkup(std::string_view element);  // what stands inside it is text, not nodes
+bool fillsParent(std::string_view element);  // true if an element without a size fills its parent
+bool holdsMarkup(std::string_view element);  // true if the element contains text with markup instead of child nodes

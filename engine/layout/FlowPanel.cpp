@@ -4,27 +4,27 @@
 
 #include "engine/layout/LayoutData.h"
 
-// Children that stand side by side. A row is one line; each line of a column has one child.
+// Children that are side by side. A row has only one line. Each line of a column has one child.
 struct FlowPanel::Line {
     std::vector<Node*> nodes;
     Size size;
 };
 
 namespace {
-// The room of a child counts the scale that its layout gives it, not what an animation makes of it.
-Vec2 lastingScale(const Node& node) {
-    const LayoutData* made = LayoutData::of(node);
-    return made ? made->scale : Vec2{node.scaleX(), node.scaleY()};
+// A child takes space by the scale that its layout gives it. An animation may change its current scale.
+Vec2 layoutScale(const Node& node) {
+    const LayoutData* data = LayoutData::of(node);
+    return data ? data->scale : Vec2{node.scaleX(), node.scaleY()};
 }
-Size roomOf(const Node& node) {
-    Vec2 scale = lastingScale(node);
+Size spaceFor(const Node& node) {
+    Vec2 scale = layoutScale(node);
     return {node.width() * std::abs(scale.x), node.height() * std::abs(scale.y)};
 }
-void putInto(Node& node, Vec2 corner) {
-    Vec2 scale = lastingScale(node), anchor = node.anchor();
-    Size room = roomOf(node);
-    double right = scale.x < 0 ? 1 - anchor.x : anchor.x, up = scale.y < 0 ? 1 - anchor.y : anchor.y;
-    node.setPosition(corner + Vec2{right * room.width, up * room.height});
+void placeAt(Node& node, Vec2 corner) {
+    Vec2 scale = layoutScale(node), anchor = node.anchor();
+    Size space = spaceFor(node);
+    double anchorX = scale.x < 0 ? 1 - anchor.x : anchor.x, anchorY = scale.y < 0 ? 1 - anchor.y : anchor.y;
+    node.setPosition(corner + Vec2{anchorX * space.width, anchorY * space.height});
 }
 }  // namespace
 
@@ -32,40 +32,41 @@ std::vector<FlowPanel::Line> FlowPanel::lines() const {
     std::vector<Line> lines;
     for (const Ref<Node>& child : children()) {
         if (!child->visible()) continue;
-        Size room = roomOf(*child);
+        Size space = spaceFor(*child);
         bool full = lines.empty() || flow_ == Flow::column;
         if (!full && flow_ == Flow::grid) {
             const Line& last = lines.back();
-            full = columns_ > 0 ? int(last.nodes.size()) >= columns_ : last.size.width + gap_.x + room.width > width();
+            full = columns_ > 0 ? int(last.nodes.size()) >= columns_ : last.size.width + gap_.x + space.width > width();
         }
         if (full) lines.emplace_back();
         Line& line = lines.back();
-        line.size.width += room.width + (line.nodes.empty() ? 0 : gap_.x);
-        line.size.height = std::max(line.size.height, room.height);
+        line.size.width += space.width + (line.nodes.empty() ? 0 : gap_.x);
+        line.size.height = std::max(line.size.height, space.height);
         line.nodes.push_back(child);
     }
     return lines;
 }
 
 void FlowPanel::arrange() {
-    std::vector<Line> all = lines();
+    std::vector<Line> allLines = lines();
     Size content;
-    for (const Line& line : all) {
+    for (const Line& line : allLines) {
         content.width = std::max(content.width, line.size.width);
-        content.height += line.size.height + (&line == &all.front() ? 0 : gap_.y);
+        content.height += line.size.height + (&line == &allLines.front() ? 0 : gap_.y);
     }
     if (fitsContent_) setSize(content);
 
     double top = height() - (height() - content.height) * alignment_.y;
-    for (const Line& line : all) {
+    for (const Line& line : allLines) {
         double lineWidth =
-            flow_ == Flow::grid ? content.width : line.size.width;  // the last line of a grid begins at the left
+            // All lines of a grid have the same width, so its last one begins at the left.
+            flow_ == Flow::grid ? content.width : line.size.width;
         double x = (width() - lineWidth) * alignment_.x;
         for (Node* node : line.nodes) {
-            Size room = roomOf(*node);
-            Vec2 corner{x, top - room.height - (line.size.height - room.height) * alignment_.y};
-            putInto(*node, corner);
-            x += room.width + gap_.x;
+            Size space = spaceFor(*node);
+            Vec2 corner{x, top - space.height - (line.size.height - space.height) * alignment_.y};
+            placeAt(*node, corner);
+            x += space.width + gap_.x;
         }
         top -= line.size.height + gap_.y;
     }
@@ -92,6 +93,9 @@ void FlowPanel::layoutTick() {
 void FlowPanel::copyLook(const Node& from, bool handlers) {
     Panel::copyLook(from, handlers);
     const auto& other = static_cast<const FlowPanel&>(from);
-    flow_ = other.flow_, fitsContent_ = other.fitsContent_, columns_ = other.columns_, gap_ = other.gap_,
+    flow_ = other.flow_;
+    fitsContent_ = other.fitsContent_;
+    columns_ = other.columns_;
+    gap_ = other.gap_;
     alignment_ = other.alignment_;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// What a layout keeps with the nodes it made: measures that follow the parent, and the scale it was given.
+// What a layout has stored with a node: the position and size that depend on its parent, and its original scale.
 
 #include <optional>
 
@@ -7,11 +7,12 @@
 #include "engine/scene/Node.h"
 
 struct LayoutData : RefCounted {
-    std::optional<Place> at, size;  // only where they follow the parent
+    std::optional<Place> at, size;  // only set if they depend on the parent
     Vec2 scale{1, 1};
 
     static const LayoutData* of(const Node& node) { return static_cast<const LayoutData*>(node.layoutData().get()); }
 };
 
-// A text writes into a box, everything else simply has its size.
+// Sets the size of a node. For a text, this is the box in which its lines break. For a picture with only a width or a
+// height, the other one follows.
 void resize(Node& node, Size size);

@@ -10,23 +10,25 @@
 namespace {
 struct Store {
     std::unordered_map<std::string, std::unique_ptr<LayoutFile>> byPath;
-    std::vector<std::unique_ptr<LayoutFile>> replaced;  // screens that they built may still be there
-    // What a name stood for when the search paths were last the same: a resource pack may bring a newer file.
+    // Outdated files. Screens that were built from them may still exist.
+    std::vector<std::unique_ptr<LayoutFile>> replaced;
+    // The file for each name. A change of the search paths clears it, because a resource pack may have brought a newer
+    // file.
     std::unordered_map<std::string, const LayoutFile*> byName;
-    int searchPaths = -1;
+    int searchPathChanges = -1;
 
-    const LayoutFile* known(const std::string& name) {
-        if (searchPaths != Files::searchPathChanges()) {
+    const LayoutFile* cached(const std::string& name) {
+        if (searchPathChanges != Files::searchPathChanges()) {
             byName.clear();
-            searchPaths = Files::searchPathChanges();
+            searchPathChanges = Files::searchPathChanges();
         }
         auto found = byName.find(name);
         return found == byName.end() ? nullptr : found->second;
     }
 };
 Store& store() {
-    static Store all;
-    return all;
+    static Store instance;
+    return instance;
 }
 
 const std::string kFolder = "layouts/";
@@ -51,8 +53,8 @@ std::unique_ptr<LayoutFile> parse(const std::string& name, const std::string& pa
     if (!file->root) {
         if (result) Log::warn(path + ":1: the outermost element must be <" + rootName + ">");
         else Log::warn(path + ":" + std::to_string(file->line(result.offset)) + ": " + result.description());
-        const std::string other = Files::fallbackFor(path);
-        return other.empty() ? std::move(file) : parse(name, other, rootName);
+        const std::string replacement = Files::fallbackFor(path);
+        return replacement.empty() ? std::move(file) : parse(name, replacement, rootName);
     }
     findPlaceholders(*file);
     file->clips = readClips(file->root, [&](pugi::xml_node at, const std::string& what) { file->warn(at, what); });
@@ -70,7 +72,7 @@ void LayoutFile::warn(pugi::xml_node at, std::string_view what) const {
     Log::warnOnce(message, message);
 }
 
-const LayoutFile* LayoutFile::find(std::string_view asked) { return open(fileOf(asked), "layout"); }
+const LayoutFile* LayoutFile::find(std::string_view name) { return open(fileOf(name), "layout"); }
 
 const LayoutFile& LayoutFile::styles() {
     static const LayoutFile none;
@@ -79,7 +81,7 @@ const LayoutFile& LayoutFile::styles() {
 }
 
 const LayoutFile* LayoutFile::open(const std::string& name, const char* rootName) {
-    if (const LayoutFile* file = store().known(name)) return file->root ? file : nullptr;
+    if (const LayoutFile* file = store().cached(name)) return file->root ? file : nullptr;
     std::string path = Files::fullPath(name);
     if (path.empty()) return nullptr;
     auto& file = store().byPath[path];
@@ -93,9 +95,9 @@ bool LayoutFile::exists(std::string_view name) { return !Files::fullPath(fileOf(
 
 void LayoutFile::forgetAll() { store() = {}; }
 
-std::string layoutName(std::string_view asked) {
+std::string layoutName(std::string_view name) {
     for (std::string_view ending : {".csb", ".xml"}) {
-        if (asked.ends_with(ending)) asked.remove_suffix(ending.size());
+        if (name.ends_with(ending)) name.remove_suffix(ending.size());
     }
-    return std::string(asked);
+    return std::string(name);
 }

@@ -17,8 +17,8 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
-// Attributes of every element; those of an including element are meant for the root of the layout, even if it has a
-// place of that name.
+// Attributes of every element. An including element passes them to the layout's root, even if the layout has such a
+// placeholder.
 constexpr std::string_view kCommonAttributes[] = {
     "name",    "tag",   "at",     "x",    "y",     "size",    "anchor",  "scale", "rotate", "opacity", "tint",
     "visible", "order", "global", "clip", "touch", "swallow", "enabled", "grey",  "final",  "corner"};
@@ -30,7 +30,7 @@ bool contains(const std::string_view (&list)[N], std::string_view name) {
     return std::find(std::begin(list), std::end(list), name) != std::end(list);
 }
 
-// A text without the line breaks and the indentation of the file.
+// Removes the line breaks and the indentation of the file.
 std::string joinedLines(std::string_view text) {
     std::string out;
     for (size_t at = 0; at < text.size();) {
@@ -61,20 +61,20 @@ std::string contentOf(pugi::xml_node element) {
     return joinedLines(writer.text);
 }
 
-// The words of `each`, or as many empty ones as `repeat` says.
+// Returns a word for each copy: the words of `each`, or empty ones for `repeat`.
 std::vector<std::string> copiesOf(pugi::xml_node at, const Scope& scope) {
-    constexpr int kMost = 1000;
+    constexpr int kMaxCopies = 1000;
     std::vector<std::string> copies;
     if (pugi::xml_attribute each = at.attribute("each")) {
-        std::istringstream all(scope.expand(each.value(), at));
-        for (std::string word; std::getline(all, word, '|');) copies.push_back(word);
+        std::istringstream words(scope.expand(each.value(), at));
+        for (std::string word; std::getline(words, word, '|');) copies.push_back(word);
         return copies;
     }
     double count = 0;
-    if (!readNumber(scope.expand(at.attribute("repeat").value(), at), count) || count < 0 || count > kMost) {
-        scope.file->warn(at, "repeat should be a number up to " + std::to_string(kMost));
+    if (!readNumber(scope.expand(at.attribute("repeat").value(), at), count) || count < 0 || count > kMaxCopies) {
+        scope.file->warn(at, "repeat should be a number up to " + std::to_string(kMaxCopies));
     }
-    copies.resize(size_t(std::clamp(count, 0.0, double(kMost))));
+    copies.resize(size_t(std::clamp(count, 0.0, double(kMaxCopies))));
     return copies;
 }
 
@@ -89,7 +89,7 @@ private:
     Ref<Node> widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent);
     void applyAttributes(Node& node, std::string_view kind, const Attributes& a, Size parent);
 
-    std::vector<const LayoutFile*> open_;  // the layout and those that include it
+    std::vector<const LayoutFile*> open_;  // the layout that is being built, and those that include it
 };
 
 Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size parent) {
@@ -136,7 +136,7 @@ void Builder::children(Node& parent, pugi::xml_node of, const Scope& scope) {
             element(parent, at, copy);
         }
     }
-    if (auto* arranged = dynamic_cast<FlowPanel*>(&parent)) arranged->arrange();
+    if (auto* flowPanel = dynamic_cast<FlowPanel*>(&parent)) flowPanel->arrange();
 }
 
 void Builder::element(Node& parent, pugi::xml_node at, const Scope& scope) {
@@ -160,20 +160,20 @@ void Builder::element(Node& parent, pugi::xml_node at, const Scope& scope) {
 Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent) {
     std::string name = a.text("layout");
     const LayoutFile* file = LayoutFile::find(name);
-    bool loops = std::find(open_.begin(), open_.end(), file) != open_.end();
-    if (!file || loops) {
+    bool isCircular = std::find(open_.begin(), open_.end(), file) != open_.end();
+    if (!file || isCircular) {
         scope.file->warn(a.element(),
-                         loops ? "layout " + name + " includes itself" : "there is no layout \"" + name + "\"");
-        auto standIn = make<Node>();
-        applyAttributes(*standIn, "node", a, parent);
-        children(*standIn, a.element(), scope);
-        return standIn;
+                         isCircular ? "layout " + name + " includes itself" : "there is no layout \"" + name + "\"");
+        auto substitute = make<Node>();
+        applyAttributes(*substitute, "node", a, parent);
+        children(*substitute, a.element(), scope);
+        return substitute;
     }
     Ref<Node> node = root(*file, &a, parent);
-    std::string inside = file->root.attribute("inside").value();
-    Node* host = inside.empty() ? node.get() : node->find(inside).get();
-    if (!host) file->warn(file->root, "there is no node \"" + inside + "\" to take children");
-    children(host ? *host : *node, a.element(), scope);
+    std::string containerName = file->root.attribute("inside").value();
+    Node* container = containerName.empty() ? node.get() : node->find(containerName).get();
+    if (!container) file->warn(file->root, "there is no node \"" + containerName + "\" to take children");
+    children(container ? *container : *node, a.element(), scope);
     return node;
 }
 
@@ -191,18 +191,18 @@ Ref<Node> Builder::widget(std::string_view kind, Attributes& a, const Scope& sco
 }
 
 void Builder::applyAttributes(Node& node, std::string_view kind, const Attributes& a, Size parent) {
-    auto made = make<LayoutData>();
+    auto data = make<LayoutData>();
 
     Place size{{1, 0}, {1, 0}};
     if (a.place("size", size) || fillsParent(kind)) {
-        Vec2 points = size.of(parent);
+        Vec2 points = size.inPoints(parent);
         resize(node, {points.x, points.y});
-        if (size.isRelative()) made->size = size;
+        if (size.isRelative()) data->size = size;
     }
     if (auto* view = dynamic_cast<ScrollView*>(&node)) {
         Place inner{{1, 0}, {1, 0}};
         a.place("inner", inner);
-        Vec2 points = inner.of(node.size());
+        Vec2 points = inner.inPoints(node.size());
         view->setInnerSize({points.x, points.y});
     }
     if (auto anchor = a.numbers("anchor", 2); !anchor.empty()) node.setAnchor({anchor[0], anchor[1]});
@@ -212,7 +212,7 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
     else a.place("at", at);
     a.measure("x", at.x);
     a.measure("y", at.y);
-    // What looks out above a high window must not be cut by the screen's edge.
+    // Decorations above a high window must not be cut off at the screen's edge.
     if (double above = a.number("above"); above > 0 && !a.has("at") && !a.has("y")) {
         at.y.points = std::min(0.0, (parent.height - node.height()) / 2 - above);
     }
@@ -220,15 +220,15 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
         at.x.points += corner[0] * Stage::gap().width;
         at.y.points += corner[1] * Stage::gap().height;
     }
-    node.setPosition(at.of(parent));
-    if (at.isRelative()) made->at = at;
+    node.setPosition(at.inPoints(parent));
+    if (at.isRelative()) data->at = at;
     if (auto scale = a.numbers("scale", 2); !scale.empty()) {
-        made->scale = {scale[0], scale[1]};
+        data->scale = {scale[0], scale[1]};
         node.setScale(scale[0], scale[1]);
     }
 
     if (const auto name = a.find("name"); name && !name->value.empty()) {
-        // Nobody would find it, nor see why.
+        // Code would not find such a name, and nobody would see why.
         if (name->value.front() == ' ' || name->value.back() == ' ') {
             if (Layouts::strict && name->value.size() > 1)
                 throw std::runtime_error("名字两边有空格,容易出现问题:" + name->value);
@@ -249,16 +249,16 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
     if (a.has("enabled")) node.setEnabled(a.flag("enabled"));
     if (a.has("grey")) node.setGrey(a.flag("grey"));
     if (a.has("final")) node.setFinal(a.flag("final"));
-    node.setLayoutData(made);
+    node.setLayoutData(data);
 }
 
-void place(Node& node, Size parent) {
-    const LayoutData* made = LayoutData::of(node);
-    if (made && made->size) {
-        Vec2 size = made->size->of(parent);
+void updateInParent(Node& node, Size parent) {
+    const LayoutData* data = LayoutData::of(node);
+    if (data && data->size) {
+        Vec2 size = data->size->inPoints(parent);
         resize(node, {size.x, size.y});
     }
-    if (made && made->at) node.setPosition(made->at->of(parent));
+    if (data && data->at) node.setPosition(data->at->inPoints(parent));
 }
 
 void checkClips(const LayoutFile& file, const Node& root) {
@@ -305,10 +305,10 @@ bool exists(const std::string& name) { return LayoutFile::exists(name); }
 
 void refresh(Node& node) {
     for (const Ref<Node>& child : node.children()) {
-        place(*child, node.size());
+        updateInParent(*child, node.size());
         refresh(*child);
     }
-    if (auto* arranged = dynamic_cast<FlowPanel*>(&node)) arranged->arrange();
+    if (auto* flowPanel = dynamic_cast<FlowPanel*>(&node)) flowPanel->arrange();
 }
 
 std::vector<std::string> all() {

@@ -1,6 +1,6 @@
 #pragma once
-// Screens as data: "hall/hall.csb" (the ending may be left out) is read from res/layouts/hall/hall.xml as a tree of
-// named nodes. docs/content.md lists all elements and attributes.
+// Creates screens from layout files. "hall/hall.csb", or just "hall/hall", is read from res/layouts/hall/hall.xml, and
+// becomes a tree of named nodes. docs/content.md lists all elements and attributes.
 
 #include <functional>
 #include <string>
@@ -11,25 +11,28 @@
 struct ClipData;  // Clips.h
 
 namespace Layouts {
-// On the desktop kind, where layouts are worked on, a missing one and a name with blanks around it fail out loud.
+// If true, a missing layout and a name with spaces around it throw an exception. The game sets this for the platform
+// `windows`.
 inline bool strict = false;
-// A new tree, its sprite sheets loaded. Null when the file is missing or malformed, which is
-// reported with file and line.
+// Returns a new tree of nodes. Returns null if the file is missing or malformed, and logs why.
 Ref<Node> load(const std::string& name);
 bool exists(const std::string& name);
-// Edge bindings and relative places, rows and columns are applied again below `node`, after its size has changed.
+// Call this after the size of `node` has changed. It updates all positions and sizes below `node` that depend on their
+// parents, and arranges rows, columns and grids again.
 void refresh(Node& node);
-std::vector<std::string> all();  // every layout there is; for the checks
-void reset();                    // forget what was read
+std::vector<std::string> all();  // the names of all layouts; for tests
+void reset();                    // clears the cache
 }  // namespace Layouts
 
-// The animations that stand in layout files: named clips of 60 frames a second.
+// Plays the animations in layout files. They are named clips with 60 frames a second.
 namespace Timelines {
+// Returns null if the layout has no such clip.
 const ClipData* clip(const std::string& layout, const std::string& name);
 
-// Plays a layout's clip on any existing node made from it (or holding nodes of the same names). The end comes
-// (end - start) / 60 s after the start, on the next tick for a clip that does not exist; removing the node cancels it.
-// A new one on the same node replaces the old. The nodes keep the last frame and are then free.
+// Plays a clip on a node that was created from the layout, or that contains nodes with the same names. `ended` is
+// called (end - start) / 60 s later, or in the next tick if there is no such clip. It is not called if the node is
+// removed, or if another clip replaces this one. A new clip on the same node replaces the old one. After the end, the
+// nodes stay as in the last frame.
 void play(Node* node, const std::string& layout, const std::string& clip = "animation0", bool loop = false,
           std::function<void()> ended = {});
 bool isPlaying(const Node* node);

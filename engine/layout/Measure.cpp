@@ -11,6 +11,6 @@ bool Measure::read(std::string_view text, Measure& out) {
 }
 
 bool Place::read(std::string_view text, Place& out) {
-    auto two = splitWords(text);
-    return two.size() == 2 && Measure::read(two[0], out.x) && Measure::read(two[1], out.y);
+    auto words = splitWords(text);
+    return words.size() == 2 && Measure::read(words[0], out.x) && Measure::read(words[1], out.y);
 }

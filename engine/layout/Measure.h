@@ -1,21 +1,21 @@
 #pragma once
-// Lengths and places as they are written in layout files.
+// Lengths and positions as they are written in layout files.
 
 #include <string_view>
 
 #include "engine/base/Parsing.h"
 
-// A length that may follow the parent's: "120", "50%", "100%-20".
+// A length that may depend on the size of the parent: "120", "50%", "100%-20".
 struct Measure {
     double fraction = 0, points = 0;
-    double of(double whole) const { return fraction * whole + points; }
+    double inPoints(double parentSize) const { return fraction * parentSize + points; }
     static bool read(std::string_view text, Measure& out);
 };
 
-// Two of them: a place in the parent, or a size.
+// A position in the parent, or a size.
 struct Place {
     Measure x, y;
-    Vec2 of(Size whole) const { return {x.of(whole.width), y.of(whole.height)}; }
+    Vec2 inPoints(Size parentSize) const { return {x.inPoints(parentSize.width), y.inPoints(parentSize.height)}; }
     bool isRelative() const { return x.fraction != 0 || y.fraction != 0; }
     static bool read(std::string_view text, Place& out);
 };

@@ -1,3 +1,4 @@
+// Plays the clips of layout files.
 #include <algorithm>
 #include <cmath>
 
@@ -9,9 +10,9 @@
 
 namespace {
 constexpr double kFramesPerSecond = 60;
-constexpr double kTolerance = 1e-4;  // of a frame; the steps are sums of fractions
+constexpr double kTolerance = 1e-4;  // in frames, for rounding errors of the added steps
 
-// One clip on its way on one node.
+// A clip that plays on a node.
 struct Player : RefCounted {
     struct Mover {
         const ClipTrack* track;
@@ -24,9 +25,9 @@ struct Player : RefCounted {
     bool loop = false;
     std::function<void()> ended;
 
-    void show() const {
+    void showFrame() const {
         for (const Mover& mover : movers) {
-            if (mover.node) mover.track->show(*mover.node.get(), frame);
+            if (mover.node) mover.track->applyTo(*mover.node.get(), frame);
         }
     }
 };
@@ -61,19 +62,21 @@ Ref<Player> playerFor(Node* node, const std::string& layout, const std::string& 
     return player;
 }
 
-// What loops by itself goes on beside another clip, unless both do the same to a node.
-bool canPlayTogether(const Player& byItself, const Player& other) {
-    return byItself.clip->automatic && byItself.loop &&
-           std::ranges::none_of(other.movers, [&](const Player::Mover& one) {
-               return std::ranges::any_of(byItself.movers, [&](const Player::Mover& two) {
-                   return one.node.get() == two.node.get() && one.track->property == two.track->property;
+// A looping clip that has started by itself continues beside another clip, unless both change the same property of a
+// node.
+bool canPlayTogether(const Player& automatic, const Player& other) {
+    return automatic.clip->automatic && automatic.loop &&
+           std::ranges::none_of(other.movers, [&](const Player::Mover& mover) {
+               return std::ranges::any_of(automatic.movers, [&](const Player::Mover& automaticMover) {
+                   return mover.node.get() == automaticMover.node.get() &&
+                          mover.track->property == automaticMover.track->property;
                });
            });
 }
 
 void drop(const Player* player) {
     Loop::removeMotion(player);
-    std::erase_if(players(), [&](const Ref<Player>& one) { return one == player; });
+    std::erase_if(players(), [&](const Ref<Player>& entry) { return entry == player; });
 }
 
 void step(const Ref<Player>& player, double seconds) {
@@ -81,13 +84,13 @@ void step(const Ref<Player>& player, double seconds) {
     if (!player->root->running()) return;
     double start = player->clip->start, end = player->clip->end;
     player->frame += seconds * kFramesPerSecond;
-    if (player->frame < end - kTolerance) return player->show();
+    if (player->frame < end - kTolerance) return player->showFrame();
     if (player->loop && end > start) {
         player->frame = start + std::fmod(std::max(0.0, player->frame - end), end - start);
-        return player->show();
+        return player->showFrame();
     }
     player->frame = end;
-    player->show();
+    player->showFrame();
     drop(player);
     if (player->ended) player->ended();
 }
@@ -100,12 +103,12 @@ const ClipData* clip(const std::string& layout, const std::string& name) { retur
 void play(Node* node, const std::string& layout, const std::string& clip, bool loop, std::function<void()> ended) {
     if (!node) return;
     Ref<Player> player = playerFor(node, layout, clip);
-    for (const Ref<Player>& one : std::vector(players())) {
-        if (one->root.get() == node && !canPlayTogether(*one, *player)) drop(one);
+    for (const Ref<Player>& playing : std::vector(players())) {
+        if (playing->root.get() == node && !canPlayTogether(*playing, *player)) drop(playing);
     }
     player->loop = loop;
     player->ended = std::move(ended);
-    player->show();
+    player->showFrame();
     players().push_back(player);
     Loop::addMotion(player, [player](double seconds) { step(player, seconds); });
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The chat, for features that have something to say there.
+// Chat messages and red envelopes from other features, and what residents say.
 
 #include <string>
 
@@ -9,40 +9,39 @@ inline constexpr const char* kBroadcastChannel = "area_1";
 inline constexpr const char* kServerChannel = "server_1_1";
 inline constexpr const char* kFriendsChannel = "friend_0";
 std::string familyChannel(const std::string& family);
-bool isOnChannel(LocalServer& server, const std::string& accid, const std::string& channel);  // a shared one
-// From `sender` to all on a shared channel, or to one friend. `kind`: the message's number, as text.
+// Returns whether the player gets the messages of a shared channel.
+bool isOnChannel(LocalServer& server, const std::string& accid, const std::string& channel);
+// Sends a message to a shared channel, or to the friend `to`. `kind` is the message's number.
 void sendChatMessage(LocalServer& server, const std::string& channel, const std::string& sender,
                      const std::string& kind, const Json& content, const std::string& to = {});
-// A grey line that only this player sees.
+// Sends a grey line that only this player sees.
 void sendSystemTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text);
 
-// To the one whom it finds away. Of all that waits there, the last fifty from those whom the player follows stay, and the
-// last fifty of all others: strangers push out no word of a friend. `sender`: the path to the id, in an item.
-enum class Eviction { oldest, busiestSender };  // `busiestSender`: the oldest of the sender who has most there
+enum class Eviction { oldest, busiestSender };  // `busiestSender`: the oldest item of whoever has sent most
+// Adds an item for a player who is offline. The list keeps 50 items from players whom the owner follows, and 50 from
+// others, so that strangers can't push out a friend's message. `sender` is the path of the sender's id in an item.
 void addToInbox(Json& account, const char* list, const Json& item, const char* sender,
-                Eviction goes = Eviction::oldest);
-constexpr int kPublicMessageLimit = 4;  // messages to everybody, and envelopes, in ten seconds
-constexpr int64_t kTenSeconds = 10'000;
+                Eviction eviction = Eviction::oldest);
+constexpr int kPublicMessageLimit = 4;  // messages to everybody in ten seconds, or envelopes
+constexpr int64_t kTenSecondsMillis = 10'000;
 
-int64_t bubbleOf(Call& call);                            // that the caller wears, while it lasts
-void sendMissedMessages(Call& call);                     // what friends wrote while the caller was away
-Json titleOf(LocalServer& server, const Resident& who);  // that a resident wears beside the name; {}: none
+int64_t bubbleOf(Call& call);  // the usual one if the chosen one has expired
+void sendMissedMessages(Call& call);
+Json titleOf(LocalServer& server, const Resident& who);  // {} if there is none
 
 // --- What residents say. The lines are in talk.json.
 
-// One of these lines; each comes once before one comes again.
-std::string nextTalkLine(LocalServer& server, const std::string& lines);
-// A resident writes it, so many seconds from now.
-void sayAsResident(LocalServer& server, const std::string& resident, double after, const std::string& channel,
+// Returns a line from a list in talk.json. Each line comes once before one is repeated.
+std::string nextTalkLine(LocalServer& server, const std::string& list);
+void sayAsResident(LocalServer& server, const std::string& resident, double seconds, const std::string& channel,
                    const std::string& text, const std::string& to = {});
-// Two players or more are there. Then residents leave the broadcasts alone, and write to none of them but their friends: each
-// such line lights the chat's red dot, which shall tell of a friend's message.
+// If several are online, residents leave the broadcasts to the players and write only to friends, because each message
+// lights the red dot.
 bool hasSeveralPlayers(LocalServer& server);
-std::string pickOnlinePlayer(Call& call);  // one who is there, for a resident; "": nobody
-std::string pickOnlineResident(LocalServer& server,
-                               const std::string& channel);  // a resident who is online; "": nobody
-void letResidentAnswer(Call& call, const std::string& channel, const std::string& kind,
-                       const std::string& text);  // what the caller said
+std::string pickOnlinePlayer(Call& call);  // "" if nobody is online
+// Returns "" if no resident is online there.
+std::string pickOnlineResident(LocalServer& server, const std::string& channel);
+void letResidentAnswer(Call& call, const std::string& channel, const std::string& kind, const std::string& text);
 
 // --- Red envelopes
 
@@ -50,8 +49,8 @@ struct RedEnvelope {
     std::string id, sender;
     int64_t diamonds = 0, shares = 1;
     std::string wish;
-    std::string channel = kServerChannel, to;  // `to`: the one who may take it, among friends
-    bool bought = false;                       // with money: what nobody takes of it comes back
+    std::string channel = kServerChannel, to;  // `to`: a friend, who alone may take it
+    bool bought = false;                       // paid with money; what is left is returned
 };
 void giveEnvelope(LocalServer& server, const RedEnvelope& envelope);
 void giveEnvelope(LocalServer& server, const std::string& resident);  // to the whole server

@@ -15,56 +15,55 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kWithoutFamilyOneIn = 10;  // each tenth resident has none
+constexpr int kWithoutFamilyOneIn = 10;  // one in so many residents has no family
+// The styles of families: icons 1 to 9, frames 10 to 18, colours 19 to 27.
 constexpr int kIcons = 9, kFirstFrame = 10, kFirstColor = 19;
 using namespace FamilyPosition;
 
 const Json& levelOf(const Json& family) { return familyLevels()[familyLevel(family) - 1]; }
 
-// By family, who does most for it first.
-const std::vector<std::vector<std::string>>& firstMembers() {
+// Returns the members of all families by number, the most active first.
+const std::vector<std::vector<std::string>>& initialMembers() {
     static const auto all = [] {
         std::vector<std::pair<int64_t, Resident>> order;
         for (Resident who{1}; who.number <= kResidents; ++who.number)
             order.emplace_back(who.allTimeScore("activity"), who);
         std::ranges::stable_sort(order, std::ranges::greater{}, &std::pair<int64_t, Resident>::first);
-        std::vector<std::vector<std::string>> homes(table("residents")["families"].size() + 1);
-        for (const auto& [activity, who] : order) homes[size_t(initialFamilyOf(who))].push_back(who.accid());
-        return homes;
+        std::vector<std::vector<std::string>> families(table("residents")["families"].size() + 1);
+        for (const auto& [activity, who] : order) families[size_t(initialFamilyOf(who))].push_back(who.accid());
+        return families;
     }();
     return all;
 }
 
 Json newResidentFamily(int number) {
     const Json& names = table("residents")["families"][number - 1];
-    const Resident dice{number};
-    Json family = newFamily(
-        names[0].text(), names[1].text(),
-        Json::list({1 + number * 4 % kIcons,  // neighbours on the lists look apart
-                    kFirstFrame + dice.pick("frame", kIcons), kFirstColor + (number * 2 + number / kIcons) % kIcons}));
-    const std::vector<std::string>& members = firstMembers()[size_t(number)];
-    int level = 1 + dice.pick("level", 4);
+    const Resident random{number};
+    Json family = newFamily(names[0].text(), names[1].text(),
+                            Json::list({1 + number * 4 % kIcons,  // neighbours on the lists look different
+                                        kFirstFrame + random.pick("frame", kIcons),
+                                        kFirstColor + (number * 2 + number / kIcons) % kIcons}));
+    const std::vector<std::string>& members = initialMembers()[size_t(number)];
+    int level = 1 + random.pick("level", 4);
     while (level + 1 < int(familyLevels().size()) &&
            familyLevels()[level]["members"].integer() < int64_t(members.size()))
         ++level;
     const int64_t from = familyLevels()[level]["needs"].integer(),
                   to = familyLevels()[level + 1]["needs"].integer(from + 1000);
-    family.set("exp", from + (to - from) * dice.pick("exp", 100) / 100);
-    family.set("isAgree", dice.pick("asks", 2) == 1);
-    if (!dice.pick("well dressed", 4)) family.set("dressLv", dice.pick("dress", 3) == 0 ? 30 : 10);
+    family.set("exp", from + (to - from) * random.pick("exp", 100) / 100);
+    family.set("isAgree", random.pick("asks", 2) == 1);
+    if (!random.pick("well dressed", 4)) family.set("dressLv", random.pick("dress", 3) == 0 ? 30 : 10);
     const int64_t deputies = 1 + familyLevels()[level]["deputies"].integer(),
                   elders = deputies + familyLevels()[level]["elders"].integer();
-    for (size_t i = 0; i < members.size(); ++i) {
-        const int64_t place = int64_t(i);
-        family.ensure("members").set(members[i], place == 0         ? leader
-                                                 : place < deputies ? deputy
-                                                 : place < elders   ? elder
-                                                                    : member);
-    }
+    const auto positionAt = [&](int64_t place) {
+        if (place == 0) return leader;
+        if (place < deputies) return deputy;
+        return place < elders ? elder : member;
+    };
+    for (size_t i = 0; i < members.size(); ++i) family.ensure("members").set(members[i], positionAt(int64_t(i)));
     return family;
 }
 
-// What the players in it have done for a family in one period.
 std::string workListName(const std::string& id, Period period, int64_t number) {
     constexpr const char* kPeriods[] = {"day", "week", "month"};
     return "family " + id + " " + kPeriods[int(period)] + " " + std::to_string(number);
@@ -75,8 +74,7 @@ int64_t playersWork(LocalServer& server, const std::string& id, int64_t number) 
     return server.rankedList(workListName(id, period, number)).sum();
 }
 
-// All families that there are, and their orders. A record that was asked for to be written is looked at before the next
-// question.
+// Caches names and rankings. Families that were opened for writing are updated before the next query.
 struct AllFamilies {
     explicit AllFamilies(LocalServer& server) {
         const int64_t last =
@@ -85,64 +83,69 @@ struct AllFamilies {
     }
     struct MetricRanking {
         const FamilyMetric* metric;
-        std::vector<FamilyScore> players;      // where only players are, the best first
-        std::map<std::string, int64_t> mixed;  // what players did where residents are, too
+        std::vector<FamilyScore> withoutResidents;  // the best first
+        std::map<std::string, int64_t> ofPlayers;   // the players' part, for families with residents
     };
     static bool ranksAbove(const FamilyScore& a, const FamilyScore& b) {
-        const auto rank = [](const FamilyScore& one) { return std::tuple(-one.score, one.id.size(), one.id); };
+        const auto rank = [](const FamilyScore& family) {
+            return std::tuple(-family.score, family.id.size(), family.id);
+        };
         return rank(a) < rank(b);
     }
-    void add(LocalServer& server, MetricRanking& order, int64_t number, const std::string& id) const {
-        const FamilyScore own{id, order.metric->playersValue(server, id, number)};
-        if (residents.contains(id)) order.mixed[id] = own.score;
-        else order.players.insert(std::ranges::upper_bound(order.players, own, ranksAbove), own);
+    void add(LocalServer& server, MetricRanking& ranking, int64_t number, const std::string& id) const {
+        const FamilyScore entry{id, ranking.metric->playersValue(server, id, number)};
+        if (idsWithResidents.contains(id)) ranking.ofPlayers[id] = entry.score;
+        else
+            ranking.withoutResidents.insert(std::ranges::upper_bound(ranking.withoutResidents, entry, ranksAbove),
+                                            entry);
     }
     void applyChanges(LocalServer& server) {
         for (const std::string& id : std::exchange(changed, {})) {
             const Json& family = readFamily(server, id);
             const auto members = family["members"].members();
-            names.erase(id), residents.erase(id);
+            names.erase(id);
+            idsWithResidents.erase(id);
             if (members.size() > 0) names[id] = family["name"].text();
             if (std::ranges::any_of(members, [](const auto& one) { return bool(Resident::byId(one.first)); }))
-                residents.insert(id);
-            for (auto& [key, order] : rankings) {
-                std::erase_if(order.players, [&id](const FamilyScore& one) { return one.id == id; });
-                order.mixed.erase(id);
-                if (names.contains(id)) add(server, order, key.second, id);
+                idsWithResidents.insert(id);
+            for (auto& [key, ranking] : rankings) {
+                std::erase_if(ranking.withoutResidents, [&id](const FamilyScore& one) { return one.id == id; });
+                ranking.ofPlayers.erase(id);
+                if (names.contains(id)) add(server, ranking, key.second, id);
             }
         }
     }
-    const MetricRanking& orderFor(LocalServer& server, const FamilyMetric& deed, int64_t number) {
-        constexpr int64_t kKept = 1;  // of the past
-        const auto [found, isNew] = rankings.try_emplace({deed.name, number}, MetricRanking{&deed, {}, {}});
+    const MetricRanking& rankingFor(LocalServer& server, const FamilyMetric& metric, int64_t number) {
+        constexpr int64_t kPastPeriods = 1;
+        const auto [found, isNew] = rankings.try_emplace({metric.name, number}, MetricRanking{&metric, {}, {}});
         if (isNew) {
             for (const auto& [id, name] : names) add(server, found->second, number, id);
-            std::erase_if(rankings, [&](const auto& one) {
-                return one.first.first == deed.name && one.first.second < number - kKept;
+            std::erase_if(rankings, [&](const auto& entry) {
+                return entry.first.first == metric.name && entry.first.second < number - kPastPeriods;
             });
         }
         return found->second;
     }
 
-    std::set<std::string> changed, residents;
+    std::set<std::string> changed, idsWithResidents;  // ids of families
     std::map<std::string, std::string> names;
-    std::map<std::pair<std::string, int64_t>, MetricRanking> rankings;  // by the deed and the period's number
+    std::map<std::pair<std::string, int64_t>, MetricRanking> rankings;  // by metric and period
 };
 AllFamilies& allFamilies(LocalServer& server) {
-    AllFamilies& known = server.runtimeState<AllFamilies>();
-    known.applyChanges(server);
-    return known;
+    AllFamilies& families = server.runtimeState<AllFamilies>();
+    families.applyChanges(server);
+    return families;
 }
 
 Feature families("residents' families", [](Handlers& on) {
     on.enterLists([](const Json& account, const EnterList& enter) {
         const std::string id = familyIdOf(account);
         if (id.empty() || Resident::byId(account["accid"].text())) return;
-        for (const auto& [period, done] : account["scores"]["activity"].members())
-            enter("family " + id + " " + period + " " + done[0].text(), done[1].integer());
+        for (const auto& [period, entry] : account["scores"]["activity"].members())
+            enter("family " + id + " " + period + " " + entry[0].text(), entry[1].integer());
     });
     on.newResident([](Json& account, const Resident& who) {
-        if (const int home = initialFamilyOf(who)) account.set("familyId", std::to_string(home));
+        if (const int family = initialFamilyOf(who)) account.set("familyId", std::to_string(family));
         account.ensure("family").set("joined", true);
     });
 });
@@ -151,13 +154,13 @@ Feature families("residents' families", [](Handlers& on) {
 const Json& familyLevels() { return table("families")["levels"]; }
 int64_t limitOf(const Json& family, const char* what) { return levelOf(family)[what].integer(); }
 
-// Many in a few, a few in many. 0: none.
+// Families with low numbers get more residents.
 int initialFamilyOf(const Resident& who) {
-    constexpr int kFineness = 1000;
-    constexpr double kCrowding = 1.4;
+    constexpr int kSteps = 1000;
+    constexpr double kSkew = 1.4;
     if (!who.pick("alone", kWithoutFamilyOneIn)) return 0;
-    const double dice = who.pick("family", kFineness) / double(kFineness);
-    return 1 + int(double(table("residents")["families"].size()) * std::pow(dice, kCrowding));
+    const double random = who.pick("family", kSteps) / double(kSteps);
+    return 1 + int(double(table("residents")["families"].size()) * std::pow(random, kSkew));
 }
 
 Json newFamily(const std::string& name, const std::string& notice, const Json& styles) {
@@ -175,7 +178,7 @@ Json newFamily(const std::string& name, const std::string& notice, const Json& s
 
 std::function<void(Call&)> answering(Json (*reply)(Call&)) {
     return [reply](Call& call) {
-        closeEndedPeriods(call);  // what it brings isn't taken back
+        closeEndedPeriods(call);  // not undone by a refusal
         Undo undo(call.account);
         try {
             call.answer(call.messageId, reply(call));
@@ -200,14 +203,14 @@ Json& writableFamily(LocalServer& server, const std::string& id) {
 }
 
 const Json& readFamily(LocalServer& server, const std::string& id) {
-    const Json& kept = server.sharedRecord("family " + id);
-    return kept.exists() ? kept : writableFamily(server, id);
+    const Json& stored = server.sharedRecord("family " + id);
+    return stored.exists() ? stored : writableFamily(server, id);
 }
 
 std::string familyIdOf(const Json& account) { return account["familyId"].text(); }
 
 Json& ownFamily(Call& call) {
-    if (familyIdOf(call.account).empty()) throw Refusal{"你还没有家族", kSilently};
+    if (familyIdOf(call.account).empty()) throw Refusal{"你还没有家族", kSilentRefusal};
     return writableFamily(call.server, familyIdOf(call.account));
 }
 
@@ -225,23 +228,23 @@ std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period) 
     return familiesByActivity(server, period, server.now());
 }
 std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period, int64_t at) {
-    static constexpr FamilyMetric kDeeds[] = {{"day", playersWork<Period::day>}, {"week", playersWork<Period::week>}};
-    return familiesByMetric(server, kDeeds[period == Period::week], periodAt(period, at),
+    static constexpr FamilyMetric kMetrics[] = {{"day", playersWork<Period::day>}, {"week", playersWork<Period::week>}};
+    return familiesByMetric(server, kMetrics[period == Period::week], periodAt(period, at),
                             residentScores(server, "activity", period, at));
 }
 
-std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetric& deed, int64_t number,
-                                          const std::vector<int64_t>& residents) {
-    const AllFamilies::MetricRanking& order = allFamilies(server).orderFor(server, deed, number);
-    std::vector<FamilyScore> mixed, places;
-    for (const auto& [id, byPlayers] : order.mixed) {
-        FamilyScore& place = mixed.emplace_back(FamilyScore{id, byPlayers});
+std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetric& metric, int64_t number,
+                                          const std::vector<int64_t>& residentValues) {
+    const AllFamilies::MetricRanking& ranking = allFamilies(server).rankingFor(server, metric, number);
+    std::vector<FamilyScore> withResidents, all;
+    for (const auto& [id, ofPlayers] : ranking.ofPlayers) {
+        FamilyScore& family = withResidents.emplace_back(FamilyScore{id, ofPlayers});
         for (const auto& [accid, position] : readFamily(server, id)["members"].members())
-            if (const Resident who = Resident::byId(accid)) place.score += residents[size_t(who.number) - 1];
+            if (const Resident who = Resident::byId(accid)) family.score += residentValues[size_t(who.number) - 1];
     }
-    std::ranges::sort(mixed, AllFamilies::ranksAbove);
-    std::ranges::merge(mixed, order.players, std::back_inserter(places), AllFamilies::ranksAbove);
-    return places;
+    std::ranges::sort(withResidents, AllFamilies::ranksAbove);
+    std::ranges::merge(withResidents, ranking.withoutResidents, std::back_inserter(all), AllFamilies::ranksAbove);
+    return all;
 }
 
 Json familyStyles(const Json& family, const char* const (&types)[3]) {
@@ -257,25 +260,25 @@ Json familyCard(LocalServer& server, const std::string& id) {
             {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};
 }
 
-// Lengths count as they are and the reach in percent, all other shares in hundredths of one.
-Json familyBonuses(Call& call, FamilyBonusKind part) {
+// The game expects the start length as it is, the reach in percent, and the rest in hundredths of a percent.
+Json familyBonuses(Call& call, FamilyBonusKind kind) {
     constexpr int kStartLength = 1, kReach = 6, kHundredths = 100;
     const std::string id = familyIdOf(call.account);
     if (id.empty()) return Json::list();
-    FamilyBonus all;
-    auto add = [&all](const FamilyBonus& more) {
-        for (auto [attribute, value] : more) all[attribute] += value;
+    FamilyBonus bonus;
+    auto add = [&bonus](const FamilyBonus& added) {
+        for (auto [attribute, value] : added) bonus[attribute] += value;
     };
-    if (part != FamilyBonusKind::permanent) add(seasonBonus(call.server, id));
-    if (part != FamilyBonusKind::season) {
+    if (kind != FamilyBonusKind::permanent) add(seasonBonus(call.server, id));
+    if (kind != FamilyBonusKind::season) {
         add(totemBonus(call.server, id));
         for (const auto& [attribute, value] : levelOf(ownFamily(call))["adds"].members())
-            all[std::stoi(attribute)] += value.integer() * (std::stoi(attribute) == kStartLength ? 1 : kHundredths);
+            bonus[std::stoi(attribute)] += value.integer() * (std::stoi(attribute) == kStartLength ? 1 : kHundredths);
     }
-    Json adds = Json::list();
-    for (auto [attribute, value] : all)
-        adds.push({{"id", attribute}, {"val", attribute == kReach ? (value + kHundredths / 2) / kHundredths : value}});
-    return adds;
+    Json list = Json::list();
+    for (auto [attribute, value] : bonus)
+        list.push({{"id", attribute}, {"val", attribute == kReach ? (value + kHundredths / 2) / kHundredths : value}});
+    return list;
 }
 
 const Json& ladderStep(const Json& ladder, int64_t place) {
@@ -312,13 +315,13 @@ void grant(Call& call, const std::string& accid, const Goods& goods) {
     Json& account = call.server.account(accid);
     const Undo undo(account);
     reward(account, call.server.now(), goods);
-    if (accid == call.accid) return;  // the server tells the caller by itself
+    if (accid == call.accid) return;  // the caller's game is updated anyway
     if (Json items = bagChanges(undo, account); !items.empty())
         call.push(accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", items}});
 }
 
 void sendDiamondBalance(Call& call) {
-    const Json left{
+    const Json balance{
         {"itemId", int(ItemId::diamonds)}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
-    call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({left})}});
+    call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({balance})}});
 }

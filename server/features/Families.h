@@ -1,5 +1,5 @@
 #pragma once
-// Families, as far as other features must know of them. Residents have theirs, too.
+// The families of players and residents: their scores, their bonuses in matches, and helpers for the family features.
 
 #include <functional>
 #include <map>
@@ -13,58 +13,70 @@
 
 struct FamilyScore {
     std::string id;
-    int64_t score = 0;  // of all its members
+    int64_t score = 0;
 };
-std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period = Period::week);  // the best first
-// ... at a moment of a period that has only just ended: who has played since then doesn't count any more.
+// Returns all families by what their members did for them, the best first.
+std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period = Period::week);
+// The same for the period that contains the moment `at`. If it has ended, players who have played since are missing.
 std::vector<FamilyScore> familiesByActivity(LocalServer& server, Period period, int64_t at);
-Json familyCard(LocalServer& server, const std::string& id);  // familyIndex, familyName, styles
-std::string familyIdOf(const Json& account);                  // "": none
-void addFamilyPopup(Call& call);                              // by a window in the hall, where it is the day for it
-void sendMissedFamilyNews(Call& call);                  // when the game comes back: a family has let the player in
-enum class FamilyBonusKind { all, permanent, season };  // lasting: of the level and the totems
-Json familyBonuses(Call& call,
-                   FamilyBonusKind part = FamilyBonusKind::all);  // what it adds in the caller's matches: {id, val}
-std::vector<FamilyScore> familiesBySeasonWork(LocalServer& server, int64_t at);  // by what their members did that month
-// By any such deed in the period of this number. The order is kept: only what has changed since the last question is looked
-// at, and what residents did, which grows with the time, so each question brings it along by their numbers.
+Json familyCard(LocalServer& server, const std::string& id);  // {familyIndex, familyName, styles}
+std::string familyIdOf(const Json& account);                  // "" if the player has no family
+// Adds a window to the hall's popups if the family's poster is due today.
+void addFamilyPopup(Call& call);
+// Tells a player who was offline that a family has admitted them.
+void sendMissedFamilyNews(Call& call);
+// Permanent bonuses come from the family's level and totems, those of the season from its place in the last one.
+enum class FamilyBonusKind { all, permanent, season };
+// Returns a list of {id, val}.
+Json familyBonuses(Call& call, FamilyBonusKind kind = FamilyBonusKind::all);
+// Returns the families by what their members did in the month of `at`, the best first, without families that did
+// nothing.
+std::vector<FamilyScore> familiesBySeasonWork(LocalServer& server, int64_t at);
 struct FamilyMetric {
     const char* name;
+    // Returns the value of the family's players, without residents, in the period `number`.
     int64_t (*playersValue)(LocalServer& server, const std::string& id, int64_t number);
 };
-std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetric& deed, int64_t number,
-                                          const std::vector<int64_t>& residents);
+// Returns all families by a metric, the best first. `residentValues`: what each resident adds, by number.
+std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetric& metric, int64_t number,
+                                          const std::vector<int64_t>& residentValues);
 
-// --- For the features of families themselves
+// --- For the family features
 
-// What a family's season and its totems add, by attribute, in hundredths of a percent.
+// Bonuses by attribute (a number in the game's table `Attribute`), in hundredths of a percent.
 using FamilyBonus = std::map<int, int64_t>;
 FamilyBonus seasonBonus(LocalServer& server, const std::string& id);
 FamilyBonus totemBonus(LocalServer& server, const std::string& id);
-// What a place earns on a ladder like {"1": ..., "3": ..., "10": ...}, each step down to that place; null: nothing.
+// Returns the entry for a place in a table like {"1": ..., "3": ..., "10": ...}, whose keys are last places. Absent if
+// there is none.
 const Json& ladderStep(const Json& ladder, int64_t place);
 
-struct Refusal {  // thrown by what `answering` runs: the player reads why
+// Thrown by the `reply` of a message (`answering`). The player sees `why`.
+struct Refusal {
     std::string why;
     int code = 1240;
 };
-inline constexpr int kSilently = 1249;  // a refusal that nobody need read
-// A message that is answered with what `reply` returns.
+inline constexpr int kSilentRefusal = 1249;  // not shown by the game
+// Returns a handler that answers a message with `reply`. A Refusal restores the caller's account and sends an error.
 std::function<void(Call&)> answering(Json (*reply)(Call&));
 
 Json& writableFamily(LocalServer& server, const std::string& id);
-const Json& readFamily(LocalServer& server, const std::string& id);  // the same, only to be read
-Json& ownFamily(Call& call);                                         // refuses those who have none
+const Json& readFamily(LocalServer& server, const std::string& id);
+Json& ownFamily(Call& call);  // throws a Refusal if the caller has no family
 bool isFamily(LocalServer& server, const std::string& id);
-const std::map<std::string, std::string>& familyNames(LocalServer& server);  // of all that there are, by id
+const std::map<std::string, std::string>& familyNames(LocalServer& server);  // by id
 int familyLevel(const Json& family);
-void addFamilyWork(Call& call, int64_t work);  // the caller has done something for the family
+void addFamilyWork(Call& call, int64_t work);
 void addSeasonWork(Call& call, int64_t work);
-void payLastFamilySeason(Call& call);                         // once, for the family that the caller is still in
-Json seasonBuff(LocalServer& server, const std::string& id);  // null: none
-void updateFamilyShopDot(Call& call);                         // whether the family's shop has some
-void sendToFamily(Call& call, const Json& family, int messageId, const Json& body);  // the players who are there
+// Mails the caller's reward for the last season, if they are still in the same family.
+void payLastFamilySeason(Call& call);
+// Returns the bonus for the last season, as the game shows it. Absent if there is none.
+Json seasonBuff(LocalServer& server, const std::string& id);
+void updateFamilyShopDot(Call& call);
+// Sends it to the other players who are online.
+void sendToFamily(Call& call, const Json& family, int messageId, const Json& body);
 
-Json messageItems(const Goods& goods);  // as these messages write them: {itemId, itemNum}
-void grant(Call& call, const std::string& accid, const Goods& goods);  // to somebody else, whose game is told
-void sendDiamondBalance(Call& call);  // after a price that the game doesn't book by itself
+Json messageItems(const Goods& goods);  // {itemId, itemNum}
+// Rewards any player and updates their game.
+void grant(Call& call, const std::string& accid, const Goods& goods);
+void sendDiamondBalance(Call& call);  // call this after a price that the game doesn't deduct by itself

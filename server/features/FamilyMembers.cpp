@@ -13,7 +13,7 @@
 using namespace FamilyPosition;
 
 namespace {
-enum Dot { settingsDot = 100302, requestsDot, shopDot, tasksDot };
+enum Dot { settingsDot = 100302, requestsDot, shopDot, tasksDot };  // anchors of red dots
 constexpr int64_t kHourMillis = 3600'000;
 
 std::string nameOf(LocalServer& server, const std::string& accid) {
@@ -21,16 +21,14 @@ std::string nameOf(LocalServer& server, const std::string& accid) {
     return who ? who.nickname() : server.readAccount(accid)["user"]["nickname"].text();
 }
 
-// The family reads in its channel who has come, and can say hello.
 void announceNewMember(Call& call, const std::string& accid, const std::string& id) {
-    constexpr const char* kCameIn = "1008";
+    constexpr const char* kNewMemberMessage = "1008";
     std::string name = nameOf(call.server, accid);
-    std::erase_if(name, [](char c) { return c == '<' || c == '>' || c == '&'; });  // it stands in markup
-    sendChatMessage(call.server, familyChannel(id), accid, kCameIn,
+    std::erase_if(name, [](char c) { return c == '<' || c == '>' || c == '&'; });  // the name becomes part of markup
+    sendChatMessage(call.server, familyChannel(id), accid, kNewMemberMessage,
                     Json::list({"<font color='#C2571A'>" + name + "</font>加入了家族！"}));
 }
 
-// For a list of one kind of right.
 Json rightsOf(const Json& rights) {
     Json list = Json::list();
     for (const auto& [position, on] : rights.members())
@@ -63,7 +61,6 @@ void requireLeader(Call& call) {
     if (positionOf(ownFamily(call), call.accid) != leader) throw Refusal{"只有族长可以这样做"};
 }
 
-// All who are there ask for their family again.
 void sendFamilyChange(Call& call, const Json& family, const std::string& about) {
     sendToFamily(call, family, Messages::GAME_FAMILY_EVENT_PUSH,
                  {{"event", int(FamilyNews::positionChanged)},
@@ -75,7 +72,7 @@ void updateRequestsDot(Call& call, const Json& family) {
         showDot(call, accid, requestsDot, canApprove(family, accid) && family["requests"].size() > 0);
 }
 
-// Somebody of the family thinks about it for a moment. A player's family waits for its players.
+// A family that a player leads waits for its members.
 void askResidentLeader(Call& call, const std::string& id, const std::string& accid) {
     const Resident head = Resident::byId(leaderOf(readFamily(call.server, id)));
     if (head)
@@ -84,46 +81,46 @@ void askResidentLeader(Call& call, const std::string& id, const std::string& acc
                                      {{"allow", head.pick("likes " + accid, 8) > 0}, {"targetAccid", accid}});
 }
 
-void forgetRequest(Json& family, const std::string& accid) {
+void removeRequest(Json& family, const std::string& accid) {
     Json& requests = family.ensure("requests");
     if (Json* request = requests.find("accid", accid)) requests.erase(request);
 }
 
 bool sendFamilyJoined(Call& call, const std::string& accid, const Json& firstJoinRewards) {
     return call.server.sendMessage(Channel::game, accid, Messages::GAME_FAMILY_EVENT_PUSH,
-                                   {{"event", int(FamilyNews::letIn)},
+                                   {{"event", int(FamilyNews::admitted)},
                                     {"familyInfo", {{"familyIndex", familyIdOf(call.server.readAccount(accid))}}},
                                     {"firstJoinRewards", firstJoinRewards}});
 }
 
 void sendMissedFamilyNews(Call& call) {
-    const Json gift = call.account["family"]["untold"];
-    if (!gift.exists()) return;
+    const Json rewards = call.account["family"]["untold"];
+    if (!rewards.exists()) return;
     call.account.ensure("family").erase("untold");
-    sendFamilyJoined(call, call.accid, gift);
+    sendFamilyJoined(call, call.accid, rewards);
 }
 
-void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells) {
+void enterFamily(Call& call, const std::string& accid, const std::string& id, bool admittedByOthers) {
     Json& account = call.server.account(accid);
     for (const Json& other : Json(account["family"]["applied"])) {
         Json& family = writableFamily(call.server, other.text());
-        forgetRequest(family, accid);
+        removeRequest(family, accid);
         updateRequestsDot(call, family);
     }
     account.set("familyId", id);
     account.ensure("family").set("from", account["family"]["activity"].integer()).set("applied", Json::list());
     Json& family = writableFamily(call.server, id);
-    forgetRequest(family, accid);
+    removeRequest(family, accid);
     family.ensure("members").set(accid, int(member));
     call.server.sendMessage(Channel::chat, accid, Messages::JoinChatChannel,
                             {{"chatId", "group_" + id}, {"accid", accid}});
 
-    const bool first = !account["family"]["joined"].flag();
-    const Goods gift = first && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
-    const bool pushed = tells || !gift.props.empty();  // then the game greets by itself
-    account.ensure("family").set("joined", true).set("greeted", pushed);
-    if (pushed && !sendFamilyJoined(call, accid, messageItems(gift)) && !Resident::byId(accid))
-        account.ensure("family").set("untold", messageItems(gift));  // the game hears it as it comes back
+    const bool isFirstFamily = !account["family"]["joined"].flag();
+    const Goods gift = isFirstFamily && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
+    const bool isTold = admittedByOthers || !gift.props.empty();  // if true, the game greets the player itself
+    account.ensure("family").set("joined", true).set("greeted", isTold);
+    if (isTold && !sendFamilyJoined(call, accid, messageItems(gift)) && !Resident::byId(accid))
+        account.ensure("family").set("untold", messageItems(gift));  // sent when the game connects again
     grant(call, accid, gift);
     showDot(call, accid, tasksDot);
     sendFamilyChange(call, family, accid);
@@ -145,40 +142,41 @@ void makeLeader(Call& call, const std::string& accid) {
         askResidentLeader(call, familyIdOf(call.account), request["accid"].text());
 }
 
-// Whoever leads goes last.
-void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
+void leaveFamily(Call& call, const std::string& accid, bool wasDismissed) {
     Json& account = call.server.account(accid);
     const std::string id = familyIdOf(account);
     Json& family = writableFamily(call.server, id);
     family.ensure("members").erase(accid);
     account.set("familyId", "");
     account.ensure("family").erase("untold");
-    if (!byOthers) {
+    if (!wasDismissed) {
         account.ensure("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHourMillis);
         account.ensure("familyEvent").set("left", periodAt(Period::week, call.server.now()));
     }
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
-    if (byOthers && !Resident::byId(accid) && !call.server.isOnline(accid)) {
-        Call theirs = callOf(call.server, accid);
-        sendMail(theirs, "家族来信", "你已经离开了“" + family["name"].text() + "”，去看看别的家族吧！", {});
+    if (wasDismissed && !Resident::byId(accid) && !call.server.isOnline(accid)) {
+        Call dismissedCall = callOf(call.server, accid);
+        sendMail(dismissedCall, "家族来信", "你已经离开了“" + family["name"].text() + "”，去看看别的家族吧！", {});
     }
     if (family["members"].empty()) writableFamily(call.server, id) = {{"gone", true}};
     else sendFamilyChange(call, family, accid);
 }
 
-// --- What is told
+// --- Replies
 
-Json familyInfo(Call& call, const FamilyScore& place, int64_t rank) {
-    const Json& family = readFamily(call.server, place.id);
+Json familyInfo(Call& call, const FamilyScore& familyScore, int64_t rank) {
+    const Json& family = readFamily(call.server, familyScore.id);
     const int level = familyLevel(family);
     const int64_t exp = family["exp"].integer(), from = familyLevels()[level - 1]["needs"].integer();
     const std::string head = leaderOf(family);
-    const bool applied = call.account["family"]["applied"].contains(place.id);
+    enum Membership { none, applied, joined };
+    Membership membership = call.account["family"]["applied"].contains(familyScore.id) ? applied : none;
+    if (familyIdOf(call.account) == familyScore.id) membership = joined;
     Json dismiss = Json::list();
     for (const auto& [position, rights] : family["dismisses"].members())
         dismiss.push({{"pos", std::stoi(position)}, {"permission", rightsOf(rights)}});
     return {{"rankId", rank},
-            {"familyIndex", place.id},
+            {"familyIndex", familyScore.id},
             {"familyName", family["name"]},
             {"familyGrade", level},
             {"styles", familyStyles(family, {"0", "1", "2"})},
@@ -187,10 +185,8 @@ Json familyInfo(Call& call, const FamilyScore& place, int64_t rank) {
             {"isAgree", family["isAgree"]},
             {"leaderAccid", head},
             {"leaderNickname", nameOf(call.server, head)},
-            {"activationWeekly", place.score},
-            {"status", familyIdOf(call.account) == place.id ? 2
-                       : applied                            ? 1
-                                                            : 0},
+            {"activationWeekly", familyScore.score},
+            {"status", int(membership)},
             {"totalExp", exp},
             {"currExp", exp - from},
             {"maxExp", level < int(familyLevels().size()) ? familyLevels()[level]["needs"].integer() - from : 0},
@@ -206,7 +202,7 @@ Json familyInfo(Call& call, const FamilyScore& place, int64_t rank) {
             {"seasonGroupId", family["members"].size() > 0 ? 1 : 0}};
 }
 
-// --- What is asked for
+// --- Requests
 
 size_t characterCount(const std::string& text) {
     return size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; }));
@@ -216,7 +212,7 @@ bool hasUnwantedWord(const std::string& text) {
                                [&](const Json& word) { return text.find(word.text()) != text.npos; });
 }
 
-std::string familyNameIn(Call& call) {
+std::string requestedFamilyName(Call& call) {
     return sanitizeName(call.params["familyName"].text(), 2 * (kFamilyNameLength + 1));
 }
 std::string familyNameProblem(Call& call, const std::string& name) {
@@ -230,22 +226,22 @@ std::string familyNameProblem(Call& call, const std::string& name) {
 
 Json chosenStyles(const Json& styles) {
     Json ids = Json::list({0, 0, 0});
-    for (const Json& one : styles)
-        if (const int64_t type = one["type"].integer(-1); type >= 0 && type < 3)
-            ids.item(int(type)) = one["value"].integer();
+    for (const Json& style : styles)
+        if (const int64_t type = style["type"].integer(-1); type >= 0 && type < 3)
+            ids.item(int(type)) = style["value"].integer();
     return ids;
 }
 
-// Who gains or loses a right is told so, and who has waited is let in once nobody asks any more.
+// Tells players who gain or lose a right. If the family stops reviewing requests, it admits those who wait.
 void setRights(Call& call, Json& family) {
     const Json before = family;
-    const Json& asked = call.params;
-    family.set("isAgree", asked["isAgree"].integer() == 1)
-        .set("dressLv", std::max<int64_t>(0, asked["dressLv"].integer()));
-    for (const Json& right : asked["joinPermission"])
+    const Json& request = call.params;
+    family.set("isAgree", request["isAgree"].integer() == 1)
+        .set("dressLv", std::max<int64_t>(0, request["dressLv"].integer()));
+    for (const Json& right : request["joinPermission"])
         if (const int64_t pos = right["pos"].integer(); pos == deputy || pos == elder)
             family.ensure("approves").set(std::to_string(pos), right["status"].integer() == 1);
-    for (const Json& rights : asked["dismissPermission"]) {
+    for (const Json& rights : request["dismissPermission"]) {
         const int64_t pos = rights["pos"].integer();
         if (pos != deputy && pos != elder) continue;
         for (const Json& right : rights["dismissTargets"])

@@ -1,23 +1,23 @@
 #pragma once
-// The members of a family, their positions and rights, and how one comes and goes. For the features of families.
+// The members of a family: positions, rights, joining and leaving. For the family features only.
 
 #include "server/features/Families.h"
 
 namespace FamilyPosition {
 enum : int { leader = 1, deputy, elder, member };
 }
-namespace FamilyNews {  // what a player's game is told
-enum : int { letIn = 1, kickedOut, positionChanged, mayApprove, mayNotApprove, mayDismiss, mayNotDismiss };
+namespace FamilyNews {  // told to a player's game
+enum : int { admitted = 1, kickedOut, positionChanged, mayApprove, mayNotApprove, mayDismiss, mayNotDismiss };
 }
-inline constexpr int kFamilyNameLength = 7, kFamilyNoticeLength = 60;  // characters at most
+inline constexpr int kFamilyNameLength = 7, kFamilyNoticeLength = 60;  // in characters
 inline constexpr int kHoursBetweenFamilies = 2;
 
 const Json& familyLevels();
-int64_t limitOf(const Json& family, const char* what);  // "deputies", "elders", "members"
-int initialFamilyOf(const Resident& who);  // the family that a resident has been in from the start; 0: none
+int64_t limitOf(const Json& family, const char* what);  // "deputies", "elders" or "members"
+int initialFamilyOf(const Resident& who);               // 0 if there was none
 Json newFamily(const std::string& name, const std::string& notice, const Json& styles);
 
-int positionOf(const Json& family, const std::string& accid);  // 0: not a member
+int positionOf(const Json& family, const std::string& accid);  // 0 for others
 std::string leaderOf(const Json& family);
 int64_t countOf(const Json& family, int position);
 bool isFull(const Json& family);
@@ -25,22 +25,26 @@ bool canApprove(const Json& family, const std::string& accid);
 bool canDismiss(const Json& family, const std::string& accid, const std::string& target);
 void requireLeader(Call& call);
 
-void enterFamily(Call& call, const std::string& accid, const std::string& id,
-                 bool tells);  // tells: others have let them in
-// Which family they are in. False: nobody hears it.
+// `admittedByOthers`: a member has accepted the request, so the player's game must be told.
+void enterFamily(Call& call, const std::string& accid, const std::string& id, bool admittedByOthers);
+// Returns false if the game is offline.
 bool sendFamilyJoined(Call& call, const std::string& accid, const Json& firstJoinRewards);
-void askResidentLeader(Call& call, const std::string& id, const std::string& accid);  // whether this one may come in
-void makeLeader(Call& call, const std::string& accid);  // of the caller's family; who has led it is a member then
-void leaveFamily(Call& call, const std::string& accid, bool byOthers);
-void sendFamilyChange(Call& call, const Json& family, const std::string& about);  // all who are there ask for it again
+// Does nothing if the family's leader is a player.
+void askResidentLeader(Call& call, const std::string& id, const std::string& accid);
+// The old leader becomes an ordinary member.
+void makeLeader(Call& call, const std::string& accid);
+void leaveFamily(Call& call, const std::string& accid, bool wasDismissed);
+// Lets the other members' games load the family again.
+void sendFamilyChange(Call& call, const Json& family, const std::string& about);
 void updateRequestsDot(Call& call, const Json& family);
-void forgetRequest(Json& family, const std::string& accid);
+void removeRequest(Json& family, const std::string& accid);
 
-Json familyInfo(Call& call, const FamilyScore& place, int64_t rank);  // as all screens take it
-void setRights(Call& call, Json& family);                             // as the caller asks
+Json familyInfo(Call& call, const FamilyScore& familyScore, int64_t rank);
+void setRights(Call& call, Json& family);  // as the caller requests
 Json chosenStyles(const Json& styles);
-Json familyStyles(const Json& family, const char* const (&types)[3]);  // as {type, val}, with these names of the types
-std::string familyNameIn(Call& call);                                  // that the caller wishes
-std::string familyNameProblem(Call& call, const std::string& name);    // "" for a good one
+// Returns a list of {type, val}.
+Json familyStyles(const Json& family, const char* const (&types)[3]);
+std::string requestedFamilyName(Call& call);
+std::string familyNameProblem(Call& call, const std::string& name);  // "" if it is good
 bool hasUnwantedWord(const std::string& text);
-size_t characterCount(const std::string& text);  // in characters
+size_t characterCount(const std::string& text);

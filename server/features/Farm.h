@@ -1,22 +1,24 @@
 #pragma once
-// The food farm, as its screens share it. What a dish earns and costs and what a level brings stand in the game's own
-// table, foodSundry; what the farm gives a day in "farm" of economy.json.
+// The food farm, as its source files share it. The table `foodSundry` says what each dish earns and costs, and what
+// each level grants. `farm` in economy.json has the limits and rewards of a day.
 //
-// `account.farm`: level, gold, foodValue, site [12 grades], step (of the guide), today {counts by name} ...
+// `account.farm` holds level, gold, foodValue, site (the grades on the 12 plates), step (of the guide), today (counters
+// of the day) and more.
 
 #include "server/LocalServer.h"
 
-Json& farmOf(Call& call);                                 // up to date: a new day has begun its counts anew
-const Json& dishRow(int64_t grade);                       // absent beyond the last
-int64_t farmEarnings(const Json& farm, int64_t seconds);  // what its dishes earn in that time
+Json& farmOf(Call& call);                                 // also starts the counters of a new day
+const Json& dishRow(int64_t grade);                       // absent if no dish has this grade
+int64_t farmEarnings(const Json& farm, int64_t seconds);  // what the dishes on the plates earn in this time
 void grantSpeedUp(Json& farm, int64_t seconds);
 void grantGold(Json& farm, int64_t gold);
-Json grantBoxes(Json& farm, int64_t grade, int64_t count);  // for the buy button. Gives what the answer says of them
-void addFoodValue(Call& call, int64_t more);
-bool payFoodValue(Call& call, int64_t price);  // false: there is too little, and nothing is taken
+// Adds boxes with dishes of a grade to the buy button. Returns them as the reply lists them.
+Json grantBoxes(Json& farm, int64_t grade, int64_t count);
+void addFoodValue(Call& call, int64_t value);
+bool payFoodValue(Call& call, int64_t price);  // false if there is too little; then nothing is charged
 
-// The day's tasks by their number: those that the farm counts itself, and those that the game reports. Of adverts it reports those
-// for which nothing is granted here.
+// The tasks of the day, by their number. The server counts most of them itself. The game reports purchases, merged
+// dishes, and ads for which the server grants nothing.
 enum FarmTask : int {
     finishTasks = 1,
     enterFarm,
@@ -30,13 +32,14 @@ enum FarmTask : int {
 };
 void countFarmTask(Call& call, int task, int64_t times = 1);
 int64_t farmTaskProgress(Call& call, int task);
-int64_t farmTaskTarget(int task);                // (farmOrders.cpp)
-int64_t unclaimedOrderValue(const Json& today);  // the food value of those that were finished on that day
+int64_t farmTaskTarget(int task);
+// Returns the food value of all tasks that were finished on that day and not claimed.
+int64_t unclaimedOrderValue(const Json& today);
 
-// A link of the farm: it says that the event is over, once it is.
+// Registers a link of the farm. After the end of the event, it refuses all requests.
 void farmLink(const Handlers& on, const char* link, Json (*answer)(Call& call));
 
-// What the farm's own replies tell besides the state: "handbook", "daily_task_tips".
+// Adds a field to the farm's state in replies, such as "handbook" or "daily_task_tips".
 struct FarmPart {
     FarmPart(const char* field, Json (*value)(Call& call));
 };

@@ -1,10 +1,11 @@
 #pragma once
-// Which functions of the hall the server has opened for somebody. What a game says of its locks opens none here.
+// The functions of the hall that are locked for a new player. The server decides when they unlock, whatever a game
+// reports.
 
 #include <string>
 
 #include "server/LocalServer.h"
 
-// "" when everything is there that opens this function, else what is missing, as the player reads it.
+// Returns what the player still has to do to unlock the function, as the player reads it, or "".
 std::string unlockHint(const Json& account, int function);
-bool isFunctionOpen(const Json& account, int function);  // as the hall has it
+bool isFunctionOpen(const Json& account, int function);

@@ -1,6 +1,7 @@
 #pragma once
-// Red dots: something waits for the player behind this button. Anchors are numbered as the game has them
-// (src/screens/hall/RedMgr.h). The hall's way to the family shows one as long as there is one inside.
+// Red dots on the game's buttons, which tell the player that something new is behind them. `anchor` is the number of
+// the button (src/screens/hall/RedMgr.h). The hall's family button has a dot as long as one of the family's own buttons
+// has one.
 
 #include "server/LocalServer.h"
 

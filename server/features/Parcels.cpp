@@ -8,16 +8,15 @@
 #include "server/Pages.h"
 
 namespace {
-constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds,
-                  kChinaOffsetSeconds = 8 * kHourSeconds;  // in seconds, as all times here
+constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kChinaOffsetSeconds = 8 * kHourSeconds;
 
 int64_t secondsNow(Call& call) { return call.server.now() / 1000; }
 
-// After the order, or its last change.
+// Since the order or the last change of its address.
 constexpr int64_t kReviewSeconds = 2 * kHourSeconds, kDeliverySeconds = 48 * kHourSeconds,
                   kAutoCloseSeconds = 10 * kDaySeconds;
 struct Step {
-    int64_t after;
+    int64_t afterSeconds;
     const char *state, *remark;
 };
 constexpr Step kSteps[] = {{8 * kHourSeconds, "COLLECTED", "快递小哥已取件"},
@@ -52,7 +51,7 @@ Json changeAddress(Call& call) {
     Json* order = orderOf(call);
     if (!order) return noOrder();
     if (stateOf(call, *order) != reviewed) return refused(203, "这个订单不能再修改了");
-    if (!takeAddress(*order, call.params)) return refused(101, "收货信息不完整");
+    if (!copyAddress(*order, call.params)) return refused(101, "收货信息不完整");
     order->set("time", secondsNow(call));
     return ok();
 }
@@ -85,21 +84,22 @@ Json logistics(Call& call) {
     const int state = stateOf(call, *order);
     if (state != shipping && state != completed) return refused(211, "包裹还没有寄出");
     const int64_t sent = (*order)["time"].integer();
-    Json steps = Json::list(), reached;  // the newest first: the state stands beside it
+    // The latest step comes first. Its state becomes the state of the delivery.
+    Json steps = Json::list(), lastState;
     for (auto step = std::rbegin(kSteps); step != std::rend(kSteps); ++step) {
-        if (secondsNow(call) - sent < step->after) continue;
-        if (steps.empty()) reached = step->state;
-        steps.push({{"datetime", dateTime(sent + step->after)}, {"remark", step->remark}});
+        if (secondsNow(call) - sent < step->afterSeconds) continue;
+        if (steps.empty()) lastState = step->state;
+        steps.push({{"datetime", dateTime(sent + step->afterSeconds)}, {"remark", step->remark}});
     }
     if (steps.empty()) return refused(210, "快递公司还没有消息");
     return ok({{"logistics_company", "小蛇快递"},
                {"logistics_number", "XS" + std::to_string(10'000'000'000 + (*order)["id"].integer())},
                {"logistics_info", steps},
-               {"status_detail", reached}});
+               {"status_detail", lastState}});
 }
 
-// Players at home would believe a server that says "paid" and "delivered". The game shows this in all forms, rules and records
-// of it; a real service doesn't send it.
+// The game shows this notice on the carnival's forms, rules and records, so that players don't believe that this server
+// sends money or goods. A real service doesn't send it.
 UserInfoPart notice("service_notice", [](Call&) { return Json("体验服：不会真的打款或寄出，请不要填写真实信息"); });
 
 Feature parcels("parcels", [](Handlers& on) {
@@ -110,19 +110,18 @@ Feature parcels("parcels", [](Handlers& on) {
 });
 }  // namespace
 
-bool takeAddress(Json& order, const Json& params) {
-    constexpr std::pair<const char*, size_t> kFields[] = {
-        {"real_name", 80}, {"mobile", 20}, {"address", 300}};  // in bytes
-    for (auto [field, most] : kFields)
-        if (!isValidLine(params[field], most)) return false;
-    for (auto [field, most] : kFields) order.set(field, params[field].text());
+bool copyAddress(Json& order, const Json& params) {
+    constexpr std::pair<const char*, size_t> kFields[] = {{"real_name", 80}, {"mobile", 20}, {"address", 300}};
+    for (auto [field, maxBytes] : kFields)
+        if (!isValidLine(params[field], maxBytes)) return false;
+    for (auto [field, maxBytes] : kFields) order.set(field, params[field].text());
     return true;
 }
 
-Json pageOf(Call& call, const Json& rows, int64_t size) {
+Json pageOf(Call& call, const Json& rows, int64_t rowsPerPage) {
     const int64_t count = int64_t(rows.size());
-    const RowsOfPage page(call.params["page"].integer(1), size, count);
+    const RowsOfPage page(call.params["page"].integer(1), rowsPerPage, count);
     Json list = Json::list();
-    for (int64_t i = page.first; i < page.end; ++i) list.push(rows[int(count - 1 - i)]);  // the latest first
+    for (int64_t i = page.first; i < page.end; ++i) list.push(rows[int(count - 1 - i)]);
     return ok({{"list", list}});
 }

@@ -1,10 +1,13 @@
 #pragma once
-// Goods of the carnival that would be sent to an address: this server only plays it through, and says so. An order waits a
-// while, travels for two days, and closes by itself when nobody confirms it.
+// Orders of the carnival's shop for goods that are delivered to an address. This server only simulates the delivery,
+// and tells the players so. An order can be changed for two hours and arrives after two days. Without a confirmation,
+// it closes after ten days.
 
 #include "server/LocalServer.h"
 
-// Where it goes, as the player typed it. False: something is missing, and nothing of it is kept.
-bool takeAddress(Json& order, const Json& params);
-// One page of a list, the newest first.
-Json pageOf(Call& call, const Json& rows, int64_t size);
+// Copies the delivery address from a request to the order. Returns false and changes nothing if a field is missing or
+// invalid.
+bool copyAddress(Json& order, const Json& params);
+// Returns the page of a list that the request asks for, as a reply. `rows`: the oldest first. The reply begins with the
+// latest.
+Json pageOf(Call& call, const Json& rows, int64_t rowsPerPage);

@@ -9,26 +9,27 @@
 #include "server/features/History.h"
 
 namespace {
-// Of those who waited longest the first comes, and last who isn't named here. The very first has each day while it is due.
-constexpr std::string_view kInOrder[] = {"tickets", "moon",  "divination", "ride",   "newYear", "first",
-                                         "wheel",   "lucky", "ladders",    "family", "bag"};
+// The poster that was shown longest ago comes next. This list decides between equals, and posters that aren't listed
+// come last. The first one doesn't take turns: it has every day on which it is due.
+constexpr std::string_view kOrder[] = {"tickets", "moon",  "divination", "ride",   "newYear", "first",
+                                       "wheel",   "lucky", "ladders",    "family", "bag"};
 }  // namespace
 
-struct FairQueue {
-    static constexpr int kRests = 2;  // days before the same one comes again
+struct PosterQueue {
+    static constexpr int kRestDays = 2;  // days before the same poster comes again
 
     static std::vector<const Poster*>& allPosters() {
-        static std::vector<const Poster*> all;
-        return all;
+        static std::vector<const Poster*> instance;
+        return instance;
     }
 
     static bool isDue(Call& call, const Poster& poster) {
-        constexpr int kOpen = 4;  // an account without locks has all open
-        return (!poster.lock_ || call.account["locks"][std::to_string(poster.lock_)].integer(kOpen) > 0) &&
+        constexpr int kUnlocked = 4;  // for accounts without locks
+        return (!poster.lock_ || call.account["locks"][std::to_string(poster.lock_)].integer(kUnlocked) > 0) &&
                poster.due_(call);
     }
 
-    // The one whose day it is, "" for none.
+    // Returns the name of the poster whose day it is, or "".
     static std::string todaysPoster(Call& call) {
         const Json& account = call.account;
         if (account["posters"].isText()) return account["posters"].text();
@@ -41,7 +42,7 @@ struct FairQueue {
             return std::tuple(poster.place_ ? turns["last"][poster.name_].integer() : 0, poster.place_);
         };
         for (const Poster* poster : allPosters()) {
-            const bool rested = !poster->place_ || turns["last"][poster->name_].integer() + kRests < day;
+            const bool rested = !poster->place_ || turns["last"][poster->name_].integer() + kRestDays < day;
             if (rested && (!next || rank(*poster) < rank(*next)) && isDue(call, *poster)) next = poster;
         }
         if (!next) return "";
@@ -51,11 +52,11 @@ struct FairQueue {
 };
 
 Poster::Poster(const char* name, int lock, bool (*due)(Call& call))
-    : name_(name), place_(int(std::ranges::find(kInOrder, name) - kInOrder)), lock_(lock), due_(due) {
-    FairQueue::allPosters().push_back(this);
+    : name_(name), place_(int(std::ranges::find(kOrder, name) - kOrder)), lock_(lock), due_(due) {
+    PosterQueue::allPosters().push_back(this);
 }
 
-bool Poster::isDueToday(Call& call) const { return FairQueue::todaysPoster(call) == name_; }
+bool Poster::isDueToday(Call& call) const { return PosterQueue::todaysPoster(call) == name_; }
 
 bool Poster::shouldPopUp(Call& call) const {
     if (!isDueToday(call) || call.account["posterTurns"]["asked"].flag()) return false;

@@ -1,5 +1,5 @@
 #pragma once
-// What the draws have in common: chance, and how a prize gets to its winner.
+// Draws prizes at random and grants them.
 
 #include <string_view>
 #include <vector>
@@ -7,9 +7,10 @@
 #include "server/LocalServer.h"
 #include "server/Owned.h"
 
-// Chance for a player's next draw: from 0 up to 1, and the same again for the same player's same draw.
+// Returns a player's next random number, from 0 up to 1. It depends only on the player's id and on how many there were
+// before.
 double nextRandom(Call& call);
-int64_t nextRandom(Call& call, int64_t of);  // from 0 up to `of` - 1
+int64_t nextRandom(Call& call, int64_t count);  // from 0 to `count` - 1
 
 struct Prize {
     Prop item;
@@ -18,8 +19,9 @@ struct Prize {
 std::vector<Prize> prizesIn(std::string_view text);  // "id,count,weight;id,count,weight"
 Prop drawPrize(Call& call, const std::vector<Prize>& prizes);
 
-bool isWishPoolOnly(int item, int64_t now);  // a skin of the wish pool's season: no box and no shop has it meanwhile
+// true for the wish pool's skins of this season, which no other draw or shop offers
+bool isWishPoolOnly(int item, int64_t now);
 
-// Each prize as an entry of its own, in this order, as the game shows what was won: `prop` and `dressInfo`. What is of no
-// use to the player comes as something else (Owned.h).
+// Grants prizes. Returns `prop`, with an entry for each prize in this order, and `dressInfo`, as the game expects them.
+// A prize that the player can't use is replaced (Owned.h).
 Json grantPrizes(Call& call, const std::vector<Prop>& won);

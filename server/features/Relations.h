@@ -1,11 +1,11 @@
 #pragma once
-// Who belongs to whom.
+// Relations of two players, such as best friends.
 
 #include <string>
 
 #include "server/LocalServer.h"
 
-// One of the two has given the other a gift, or lit the other's heart.
+// Call this after a gift, or when the caller has lit the player's heart.
 void addCloseness(Call& call, const std::string& accid, int64_t value);
-// The closest one of a kind: 0 拍档, 1 闺蜜, 2 死党, 3 挚友. "": there is none.
-std::string dearestOf(LocalServer& server, const std::string& accid, int kind);
+// Returns the player with the closest relation of a kind, or "". Kinds: 0 拍档, 1 闺蜜, 2 死党, 3 挚友.
+std::string closestRelation(LocalServer& server, const std::string& accid, int kind);

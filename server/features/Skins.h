@@ -1,6 +1,6 @@
 #pragma once
-// What a player owns to wear. Skins, kill effects and pendants stand in one list, `skins.owned`; some are lent for a
-// time. A skin evolves by its own pieces, and what that brings counts in each match.
+// Skins, kill effects and pendants: which ones a player has, how skins evolve, and the bonuses that they give in
+// matches. The account lists all of them in `skins.owned`. `skins.until` has the end of those that are only lent.
 
 #include <cstdint>
 #include <vector>
@@ -9,44 +9,52 @@
 #include "server/Owned.h"
 
 namespace Skins {
-struct Attribute {  // as the game's texts number them: 1 the first length, 3 gold ...
-    int id = 0;
+// A bonus in matches. `value` is in hundredths of a percent, except for lengths and times.
+struct Attribute {
+    int id = 0;  // number in the game's table `Attribute`: 1 the first length, 3 gold ...
     int64_t value = 0;
 };
 
-Json presentNewSkin(Json won);    // a reward's new snake is presented, with a button to put it on
-std::vector<int> all(Kind kind);  // without those that are lent as an item of their own
-int boxThemeOf(int item);         // the theme in whose blind box the pieces of an effect or a pendant are
-int64_t secondsLeft(const Json& account, int64_t now, int item);  // of one that was lent; 0: for good; below 0: over
-bool canWear(Call& call, int item);                               // or has it for now
+// If a reward record has a new skin, lets the game present it on a stage, with a button to put it on.
+Json presentNewSkin(Json won);
+std::vector<int> all(Kind kind);  // without packs and without items that are lent
+// Returns the theme whose blind box has the pieces of this kill effect or pendant.
+int boxThemeOf(int item);
+// Returns how many seconds a lent item can still be worn: 0 if it isn't lent, below 0 if the time is over.
+int64_t secondsLeft(const Json& account, int64_t now, int item);
+bool canWear(Call& call, int item);  // for good or for a time
 
 std::vector<Attribute> attributes(int skin, int level);
-// The skin that counts as one in the evolve list: of a themed skin its first form.
+// Returns the first form of a themed skin, which stands for all its forms in lists. Returns other skins unchanged.
 int firstFormOf(int skin);
-Goods evolveCost(int skin, int level);  // to the next one; the first skin has no pieces, and takes gold alone
-// Pays with pieces and evolves by a level. Null: not possible; then the reply says why.
+// Returns the price of the next level. The first skin has no pieces, so it costs only gold.
+Goods evolveCost(int skin, int level);
+// Charges the price and raises the skin's level. Returns the reply, also if the skin can't evolve.
 Json evolve(Call& call, int skin);
-// Made of its pieces, for good.
+// Makes an item of its pieces, for good. Returns the reply.
 Json makeFromPieces(Call& call, int item);
 
-// What a skin's slots for recasting hold (Recasting.cpp), as the evolve list tells it: `holeEntry`, `holeLevel`.
+// Adds the skin's slots (recasting.cpp) to its row in the evolve list, as `holeEntry` and `holeLevel`.
 void addSlots(Call& call, int skin, Json& row);
-// What the player's sets and themed skins add (skinHouse.cpp, themedSkins.cpp).
+// Bonuses from one source besides the worn skin: a set of skins (skinHouse.cpp), a themed skin (themedSkins.cpp) or the
+// family.
 struct BonusSource {
-    enum Kind { set, themedSkin, family } kind = set;
+    enum Kind { set, themedSkin, family } kind = set;  // as the game numbers them in `isNi`
     std::string name;
     std::vector<Attribute> bonuses;
-    int64_t until = 0;  // seconds; 0: for good
+    int64_t until = 0;  // end in seconds; 0: for good
 };
 std::vector<BonusSource> skinSetSources(Call& call);
 std::vector<BonusSource> themedSkinSources(Call& call);
-std::vector<Attribute> wornBonuses(Call& call);              // the worn skin: its level, and what its slots hold
-std::vector<Attribute> slotBonuses(Call& call, int skin);    // (recasting.cpp)
-Json matchBonuses(const std::vector<BonusSource>& sources);  // the sums, as a match takes them: {id, val}
+std::vector<Attribute> wornBonuses(Call& call);            // from the worn skin's level and slots
+std::vector<Attribute> slotBonuses(Call& call, int skin);  // from the attributes in the skin's slots
+// Return the sum for each attribute, as a match expects them: {id, val}.
+Json matchBonuses(const std::vector<BonusSource>& sources);
 Json matchBonuses(const std::vector<Attribute>& attributes);
-// What the dress and the family add, in hundredths of a percent; and what a match brings with it.
+// The bonuses that the server applies to rewards, by their attributes. `bonusOf` returns the sum of all sources, in
+// hundredths of a percent. `withBonus` returns the amount plus the bonus.
 enum class BonusKind { gold = 3, kills, survivalScore = 10 };
-int64_t bonusOf(Call& call, BonusKind what);
-int64_t withBonus(Call& call, BonusKind what, int64_t amount);
-int shownForm(const Json& account, int themedSkin);  // that was reached last
+int64_t bonusOf(Call& call, BonusKind kind);
+int64_t withBonus(Call& call, BonusKind kind, int64_t amount);
+int shownForm(const Json& account, int themedSkin);  // the form that the player has reached
 }  // namespace Skins

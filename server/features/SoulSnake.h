@@ -1,5 +1,5 @@
 #pragma once
-// The pet snake that everybody has, residents too. How long it is tells all else.
+// The pet snake, which all players and residents have. Its level and its looks follow from its length.
 
 #include "server/LocalServer.h"
 

@@ -1,7 +1,7 @@
 #pragma once
-// Titles and gongs: what a player has earned, and what of it is shown.
+// Titles, which players earn and show on their profile, and gongs.
 
 #include "server/LocalServer.h"
 
-Json shownTitles(const Json& account, int64_t now);     // {id, icon} in the player's order
-int64_t effectTitle(const Json& account, int64_t now);  // whose scene the profile plays; 0: none
+Json shownTitles(const Json& account, int64_t now);     // {id, icon} in the order that the player has chosen
+int64_t effectTitle(const Json& account, int64_t now);  // the title whose animation the profile plays; 0: none

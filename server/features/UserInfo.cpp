@@ -14,7 +14,7 @@ std::map<std::string, Json (*)(Call&, const Json&)>& businessParts() {
     static std::map<std::string, Json (*)(Call&, const Json&)> all;
     return all;
 }
-// A field's name is taken as a feature's is: when two want it, the server says so as it starts.
+// Registers the field like a feature, so that the server reports at its start if two features want the same field.
 void registerPart(Parts& parts, const std::string& reply, const char* field, std::function<Json(Call&)> value) {
     Feature((reply + "." + field).c_str(), [](Handlers&) {});
     parts[field] = std::move(value);
@@ -39,7 +39,7 @@ BusinessPart::BusinessPart(const char* biz, Json (*answer)(Call&, const Json&)) 
     Feature((std::string("business.") + biz).c_str(), [](Handlers&) {});
     businessParts()[biz] = answer;
 }
-Json answerBusiness(Call& call, const std::string& biz, const Json& asked) {
+Json answerBusiness(Call& call, const std::string& biz, const Json& request) {
     auto found = businessParts().find(biz);
-    return found == businessParts().end() ? Json::object() : found->second(call, asked);
+    return found == businessParts().end() ? Json::object() : found->second(call, request);
 }

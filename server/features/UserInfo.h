@@ -1,5 +1,5 @@
 #pragma once
-// What "userInfo" tells at a login besides the record itself. Each feature adds its own fields:
+// Lets features add fields to the reply "userInfo", which the game requests at login:
 //
 //     static UserInfoPart pass("passCheckConfig", [](Call& call) { return passOf(call.account); });
 
@@ -11,18 +11,18 @@ struct UserInfoPart {
     UserInfoPart(const char* field, std::function<Json(Call&)> value);
 };
 void addUserInfoParts(Call& call, Json& userInfo);
-// The game loads the record afresh, too, in the middle of whatever its player does. What is told once, and what begins anew
-// with the program, is a login's alone.
+// Returns false if the game only reloads the account, whatever the player is doing. Things that are sent once, or that
+// start again with the program, are for logins only.
 bool isLogin(const Call& call);
 
-// The same for what the hall asks for each time that it opens ("refresh_hall").
+// The same for the reply "refresh_hall", which the game requests each time the hall opens.
 struct HallPart {
     HallPart(const char* field, std::function<Json(Call&)> value);
 };
 void addHallParts(Call& call, Json& data);
 
-// A feature's own messages on the business channel, by their name there. `asked` is the decoded body.
+// Answers a message of the business channel, by its name there. `request` is the decoded body.
 struct BusinessPart {
-    BusinessPart(const char* biz, Json (*answer)(Call& call, const Json& asked));
+    BusinessPart(const char* biz, Json (*answer)(Call& call, const Json& request));
 };
-Json answerBusiness(Call& call, const std::string& biz, const Json& asked);  // {} when nobody knows it
+Json answerBusiness(Call& call, const std::string& biz, const Json& request);  // {} if no feature answers it

@@ -1,9 +1,10 @@
 #pragma once
-// Who came to see a player, who guarded them and who gave them something: lists for the profile, and news for the hall.
+// Records who has visited a player, guarded them or given them something. The profile lists them, and the hall shows
+// the news.
 
 #include "server/LocalServer.h"
 
 enum class News { visit = 1, guard, gift };
-void noteVisit(Call& call, const std::string& accid);  // the caller looks at this player's profile
+void noteVisit(Call& call, const std::string& accid);  // call this when the caller opens this player's profile
 void addNews(Json& account, News news);
-void noteGuard(Call& call, Json& receiver);  // the caller has guarded them
+void noteGuard(Call& call, Json& receiver);  // call this when the caller has guarded `receiver`

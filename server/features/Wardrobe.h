@@ -1,8 +1,9 @@
 #pragma once
-// What players may wear on their profile.
+// The avatars that players can wear on their profile.
 
 #include "server/LocalServer.h"
 
-// One of the game's avatars that this player owns, or the own picture (`ownAvatar` of the account) that passed its review.
+// Returns true for an avatar of the game that the player has, and for the player's own picture (`ownAvatar` of the
+// account) after it has passed the review.
 bool canWearAvatar(Call& call, const std::string& avatar);
-void markAvatarSeen(Json& account, const std::string& avatar);  // it is no longer new
+void markAvatarSeen(Json& account, const std::string& avatar);  // removes the mark of a new avatar

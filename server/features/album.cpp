@@ -1,4 +1,4 @@
-// Pictures and voices that players show on their profile, and their review.
+// Pictures and voice recordings on the players' profiles, and the review of all uploads.
 
 #include "server/features/Album.h"
 
@@ -6,7 +6,7 @@
 
 namespace {
 constexpr int kNoSuchPlayer = 404, kNoPicture = 405, kFull = 406, kRejected = -2021, kPending = -2022;
-constexpr size_t kMostPictures = 8, kLongestPath = 200;
+constexpr size_t kMaxPictures = 8, kMaxPathBytes = 200;
 enum Scene { avatar = 1, picture, voice };
 
 Json& pictures(Json& account) {
@@ -14,9 +14,9 @@ Json& pictures(Json& account) {
     if (!list.isList()) list = Json::list();
     return list;
 }
-Json listed(const Json& album, int64_t now) {
+Json pictureRows(const Json& album, int64_t now) {
     Json list = Json::list();
-    for (const Json& one : album) list.push({{"img", one["url"]}, {"state", int(reviewOf(one, now))}});
+    for (const Json& picture : album) list.push({{"img", picture["url"]}, {"state", int(reviewOf(picture, now))}});
     return list;
 }
 
@@ -24,40 +24,41 @@ Json albumOf(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
-    return ok({{"list", listed(account["album"], call.server.now())}, {"maxCount", kMostPictures}});
+    return ok({{"list", pictureRows(account["album"], call.server.now())}, {"maxCount", kMaxPictures}});
 }
 
 Json removePicture(Call& call) {
     Json& album = pictures(call.account);
-    const int64_t place = call.params["albumIdx"].integer(-1);
-    if (place < 0 || place >= int64_t(album.size())) return refused(kNoPicture, "没有找到这张照片");
-    if (!call.isUpToDate("img", album[int(place)]["url"])) return outOfDate();
-    album.erase(size_t(place));
-    return ok({{"list", listed(album, call.server.now())}});
+    const int64_t index = call.params["albumIdx"].integer(-1);
+    if (index < 0 || index >= int64_t(album.size())) return refused(kNoPicture, "没有找到这张照片");
+    if (!call.isUpToDate("img", album[int(index)]["url"])) return outOfDate();
+    album.erase(size_t(index));
+    return ok({{"list", pictureRows(album, call.server.now())}});
 }
 
-// Of the file that this call brings.
-Json uploaded(Call& call) {
+// Returns the record of the file that the caller has uploaded.
+Json newUpload(Call& call) {
     const int64_t answer = call.account["review"].integer();
-    const Review state = answer == kRejected ? Review::rejected : answer == kPending ? Review::pending : Review::passed;
+    Review state = answer == kPending ? Review::pending : Review::passed;
+    if (answer == kRejected) state = Review::rejected;
     return {{"url", call.params["filePath"].text()}, {"state", int(state)}, {"since", call.server.now()}};
 }
 
-// Only what lies here: other players' games will fetch it.
+// Only accepts files on this server, because the games of other players will load them.
 Json review(Call& call) {
     const std::string path = call.params["filePath"].text();
-    if (!path.starts_with("{host}/") || path.size() > kLongestPath) return refused(kNoPicture, "没有找到文件");
-    const Json upload = uploaded(call);
+    if (!path.starts_with("{host}/") || path.size() > kMaxPathBytes) return refused(kNoPicture, "没有找到文件");
+    const Json upload = newUpload(call);
     const int64_t scene = call.params["scene"].integer();
     if (scene == avatar) {
-        // A rejected picture doesn't replace the one before, but hides it until another one passes.
+        // A rejected picture doesn't replace the previous one, but hides it until another one passes.
         Json own = upload;
         if (reviewOf(upload, call.server.now()) == Review::rejected)
             own.set("url", call.account["ownAvatar"]["url"].text());
         call.account.set("ownAvatar", own);
     }
     if (scene == picture) {
-        if (pictures(call.account).size() >= kMostPictures) return refused(kFull, "相册放不下了");
+        if (pictures(call.account).size() >= kMaxPictures) return refused(kFull, "相册放不下了");
         pictures(call.account).push(upload);
     }
     if (scene == voice) {
@@ -76,9 +77,10 @@ Json countPlay(Call& call) {
 
 Feature album("album", [](Handlers& on) {
     on.newResident([](Json& account, const Resident& who) {
-        // The drawings repeat after the last one. Games keep each by its link: who changes them goes a round further.
-        constexpr int kDrawings = 12, kRound = 2, kMostOfThem = 4;
-        for (int i = who.pick("album", kMostOfThem + 1); i-- > 0;) {
+        // The built-in drawings repeat after the last one. Games cache pictures by their address, so after changing a
+        // drawing, increase kRound.
+        constexpr int kDrawings = 12, kRound = 2, kMaxDrawings = 4;
+        for (int i = who.pick("album", kMaxDrawings + 1); i-- > 0;) {
             const int photo = kRound * kDrawings + who.pick("picture " + std::to_string(i), kDrawings);
             pictures(account).push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
         }
@@ -96,17 +98,17 @@ Feature album("album", [](Handlers& on) {
 }  // namespace
 
 Review reviewOf(const Json& upload, int64_t now) {
-    constexpr int64_t kMinute = 60000;
+    constexpr int64_t kReviewMillis = 60000;
     const Review state{int(upload["state"].integer(int(Review::passed)))};
-    const int64_t since = now - upload["since"].integer();  // below 0: the clock was ahead
-    return state == Review::pending && (since < 0 || since >= kMinute) ? Review::passed : state;
+    const int64_t since = now - upload["since"].integer();  // negative if the clock was ahead
+    return state == Review::pending && (since < 0 || since >= kReviewMillis) ? Review::passed : state;
 }
 
 void addVoiceFields(const Json& account, int64_t now, Json& card) {
     const Json& clip = account["voice"];
-    const bool there = !clip["url"].text().empty();
+    const bool hasClip = !clip["url"].text().empty();
     card.set("audioAddress", clip["url"].text())
-        .set("audioStatus", there ? int(reviewOf(clip, now)) : 0)
+        .set("audioStatus", hasClip ? int(reviewOf(clip, now)) : 0)
         .set("audioDuration", clip["seconds"].integer())
         .set("audioViews", clip["plays"].integer());
 }

@@ -1,4 +1,4 @@
-// The bag: all that a player holds, what of it runs out, and what comes out of chests.
+// The bag: lists a player's items and opens chests.
 
 #include <algorithm>
 
@@ -11,32 +11,37 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kWrongChoice = 1, kNotEnough = 402;
+constexpr int kWrongChoice = 1, kNotEnough = 402;  // error codes
 constexpr int64_t kHourSeconds = 3600;
-constexpr int kWholeChance = 100, kStep = 37;  // draws that look like chance and are the same each time
+// `draw` derives its chance from the number of opened chests, so a play script always gets the same items.
+constexpr int kPercent = 100, kDrawStep = 37;
 
 struct Content {
     int id;
-    int64_t num, weight;
+    int64_t num, weight;  // `weight`: percent; 0 if the player chooses
 };
 struct Chest {
-    enum Kind { none, drawn = 10, full = 17, chosen = 27 } kind;  // as the items' kinds
+    // The numbers are the chests' item kinds. A chest gives one random item, all of its items, or one that the player
+    // chooses.
+    enum Kind { none, drawn = 10, full = 17, chosen = 27 } kind;
     std::vector<Content> contents;
 };
-// "id,num,chance;..."; what one chooses from has no chance.
+// Reads a chest's contents from "id,num,chance;...". A chest from which the player chooses has no chances:
+// "id,num;...".
 Chest chestOf(int64_t id) {
     const Json& row = table("items")[std::to_string(id)];
     const int64_t kind = row["itemTpye"].integer();
     if (kind != Chest::drawn && kind != Chest::full && kind != Chest::chosen) return {Chest::none, {}};
     Chest chest{Chest::Kind(kind), {}};
-    const std::vector<int64_t> in = numbersIn(row["pram"].text());
-    const size_t each = kind == Chest::chosen ? 2 : 3;
-    for (size_t i = 0; i + each <= in.size(); i += each)
-        chest.contents.push_back({int(in[i]), in[i + 1], each > 2 ? in[i + 2] : 0});
+    const std::vector<int64_t> numbers = numbersIn(row["pram"].text());
+    const size_t fieldsPerItem = kind == Chest::chosen ? 2 : 3;
+    for (size_t i = 0; i + fieldsPerItem <= numbers.size(); i += fieldsPerItem)
+        chest.contents.push_back({int(numbers[i]), numbers[i + 1], fieldsPerItem > 2 ? numbers[i + 2] : 0});
     return chest;
 }
 
-// What runs out stands beside the bag: {id, num, limit}. Who has played for a while has some.
+// Returns the account's items that expire, as {id, num, limit}. They are not in the bag. An experienced player begins
+// with some.
 Json& timedItems(Call& call) {
     Json& timed = call.account.ensure("timedItems");
     if (timed.isList()) return timed;
@@ -73,8 +78,8 @@ Json shownIds(Call&) {
     return ok(std::move(ids));
 }
 
-// Clothes come one by one: the second of a kind is pieces.
-void add(std::vector<Prop>& won, const Content& content, int64_t times) {
+// Adds an item to the prizes. Wearable ones get an entry each, because a second one of the same kind becomes pieces.
+void addPrize(std::vector<Prop>& won, const Content& content, int64_t times) {
     const int64_t num = content.num * times;
     const auto same = std::ranges::find(won, content.id, &Prop::id);
     if (isWearable(content.id)) won.insert(won.end(), size_t(num), {content.id, 1});
@@ -83,13 +88,16 @@ void add(std::vector<Prop>& won, const Content& content, int64_t times) {
 }
 
 const Content& draw(Call& call, const Chest& chest) {
-    int64_t left = call.account.addTo("chestsOpened", 1)["chestsOpened"].integer() * kStep % kWholeChance;
-    for (const Content& content : chest.contents)
-        if ((left -= content.weight) < 0) return content;
+    int64_t roll = call.account.addTo("chestsOpened", 1)["chestsOpened"].integer() * kDrawStep % kPercent;
+    for (const Content& content : chest.contents) {
+        roll -= content.weight;
+        if (roll < 0) return content;
+    }
     return chest.contents.back();
 }
 
-// False when the choice is not one pick for each chest, of what is in it.
+// Adds the items that the player has chosen. Returns false if the choice isn't one of the chest's items for each opened
+// chest.
 bool addChosen(const Json& choice, const Chest& chest, int64_t count, std::vector<Prop>& won) {
     int64_t picks = 0;
     for (const Json& pick : choice) {
@@ -97,7 +105,7 @@ bool addChosen(const Json& choice, const Chest& chest, int64_t count, std::vecto
         const auto content = std::ranges::find(chest.contents, pick["id"].integer(), &Content::id);
         if (content == chest.contents.end() || num <= 0 || num > count) return false;
         picks += num;
-        add(won, *content, num);
+        addPrize(won, *content, num);
     }
     return picks == count;
 }
@@ -120,13 +128,13 @@ Json openBox(Call& call) {
         if (!addChosen(Json::parse(call.params["reward"].text()), chest, count, won))
             return refused(kWrongChoice, "请选择奖励");
     } else if (chest.kind == Chest::full) {
-        for (const Content& content : chest.contents) add(won, content, count);
+        for (const Content& content : chest.contents) addPrize(won, content, count);
     } else {
-        for (int64_t i = 0; i < count; ++i) add(won, draw(call, chest), 1);
+        for (int64_t i = 0; i < count; ++i) addPrize(won, draw(call, chest), 1);
     }
-    int64_t left = count;  // those that run out go first
-    while (left > 0 && useTimed(call.account, call.server.now(), int(id))) --left;
-    charge(call.account, {.props = {{int(id), left}}});
+    int64_t remaining = count;  // timed items are used first
+    while (remaining > 0 && useTimed(call.account, call.server.now(), int(id))) --remaining;
+    charge(call.account, {.props = {{int(id), remaining}}});
     return ok(grantPrizes(call, won));
 }
 

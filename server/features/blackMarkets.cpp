@@ -1,5 +1,5 @@
-// Two markets that come for some days: the one for themed skins and the time market. Goods for diamonds and for money, most
-// of them so often a day, or so often in all.
+// The night markets, two events that sell goods for diamonds and for money: one for themed skins, and the time market.
+// Most goods have a limit, for a day or for the whole round.
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
@@ -14,7 +14,7 @@ const Json& goodsOf(const char* market) { return Economy::at("blackMarkets")[mar
 struct Market {
     Market(const char* name, int firstProduct, CentreEventPara para)
         : name(name), firstProduct(firstProduct), event(withTitles(std::move(para), name)) {}
-    // The goods' titles come with the activity's entry.
+    // Adds the titles of the goods to the event's entry.
     static CentreEventPara withTitles(CentreEventPara para, const char* name) {
         para.extraFields = [name](Call&) {
             std::string titles;
@@ -30,10 +30,10 @@ struct Market {
 Market themed("themed", 544, {.type = 19, .title = "霓裳夜市", .place = 23, .fromDay = 2});
 Market timed("time", 548, {.type = 20, .title = "时光夜市", .place = 31, .fromDay = 3});
 
-// How often each was bought, today or since the market came.
+// Returns how often each of the goods was bought. Goods with a daily limit are counted anew each day.
 Json& countsOf(Call& call, const Market& market, int index) {
-    Json& mine = market.event.playerRecord(call);
-    return (goodsOf(market.name)[index]["daily"].flag() ? todaysRecord(mine, call.server.now()) : mine)
+    Json& record = market.event.playerRecord(call);
+    return (goodsOf(market.name)[index]["daily"].flag() ? todaysRecord(record, call.server.now()) : record)
         .ensure("bought");
 }
 int64_t bought(Call& call, const Market& market, int index) {
@@ -43,17 +43,17 @@ bool soldOut(Call& call, const Market& market, int index) {
     const int64_t limit = goodsOf(market.name)[index]["limit"].integer();
     return limit > 0 && bought(call, market, index) >= limit;
 }
-void countOne(Call& call, const Market& market, int index) {
+void countPurchase(Call& call, const Market& market, int index) {
     countsOf(call, market, index).addTo(std::to_string(index), 1);
 }
 
-Json listed(Call& call, const Market& market) {
+Json page(Call& call, const Market& market) {
     Json list = Json::list();
     for (const Json& row : goodsOf(market.name)) {
         const int index = int(list.size());
         const bool forMoney = row["yuan"].exists();
-        Json one = contentOf(goodsIn(row["goods"].text()));
-        list.push(one.set("id", market.firstProduct + index)
+        Json entry = contentOf(goodsIn(row["goods"].text()));
+        list.push(entry.set("id", market.firstProduct + index)
                       .set("cloudId", index + 1)
                       .set("name", row["title"])
                       .set("price", row[forMoney ? "yuan" : "diamonds"])
@@ -71,9 +71,9 @@ Json buy(Call& call, const Market& market) {
     const int index = id >= 1 && id <= int64_t(goods.size()) ? int(id) - 1 : -1;
     if (index < 0 || !goods[index]["diamonds"].exists()) return refused(kRefused, "商品不存在");
     if (soldOut(call, market, index)) return refused(kRefused, "已经售罄");
-    if (std::string why = charge(call.account, {.diamonds = goods[index]["diamonds"].integer()}); !why.empty())
-        return refused(kTooFew, why);
-    countOne(call, market, index);
+    if (std::string reason = charge(call.account, {.diamonds = goods[index]["diamonds"].integer()}); !reason.empty())
+        return refused(kTooFew, reason);
+    countPurchase(call, market, index);
     return ok(grantPrizes(call, rewardIn(goods[index]["goods"].text())));
 }
 
@@ -88,7 +88,7 @@ void sellGoods(const Market& market) {
              .price = int(row["yuan"].integer()),
              .give =
                  [&market, &row, index](Call& call) {
-                     countOne(call, market, index);
+                     countPurchase(call, market, index);
                      reward(call.account, call.server.now(), goodsIn(row["goods"].text()));
                  },
              .refusalReason = [&market, index](Call& call) { return soldOut(call, market, index) ? "已经售罄" : ""; }});
@@ -96,12 +96,12 @@ void sellGoods(const Market& market) {
 }
 
 Feature feature("blackMarkets", [](Handlers& on) {
-    auto open = [&on](const Market& market, const char* list, const char* purchase) {
+    auto addLinks = [&on](const Market& market, const char* list, const char* purchase) {
         sellGoods(market);
-        market.event.link(on, list, [&market](Call& call) { return listed(call, market); });
+        market.event.link(on, list, [&market](Call& call) { return page(call, market); });
         market.event.link(on, purchase, [&market](Call& call) { return buy(call, market); });
     };
-    open(themed, "ni_activity_shop", "ni_activity_shop_buy");
-    open(timed, "history_black_shop", "history_black_shop_buy");
+    addLinks(themed, "ni_activity_shop", "ni_activity_shop_buy");
+    addLinks(timed, "history_black_shop", "history_black_shop_buy");
 });
 }  // namespace

@@ -1,5 +1,6 @@
-// Blind boxes: one for each of the skins' themes. A prize comes from one of three tiers; one of ten draws is sure to be
-// rare, and the longest bad luck ends with a whole skin. Each day another box opens once for nothing.
+// Blind boxes, one for each theme of skins. A prize comes from one of three tiers. One of every ten draws is sure to be
+// rare, and after many draws without a high-quality skin, the next draw wins one. Each day, another box has a free
+// draw.
 
 #include <algorithm>
 
@@ -14,7 +15,7 @@
 
 namespace {
 constexpr int kFirstBox = 1000, kThemes = 10, kEpic = 4, kLegend = 5;
-constexpr int kWrong = 1, kUsedUp = 2, kTooFew = 402;
+constexpr int kNotFound = 1, kUsedUp = 2, kTooFew = 402;
 enum Tier { mystical, rare, normal, kTiers };
 constexpr const char* kTierNames[] = {"mystical", "rare", "normal"};
 
@@ -26,29 +27,31 @@ struct Box {
 };
 
 Box boxOf(int theme, int64_t now) {
-    // Two of them take gold: who has few diamonds draws there.
+    // Two boxes cost gold, for players with few diamonds.
     Box box{.id = kFirstBox + theme, .forGold = theme == 4 || theme == 8};
-    const Json& elsewhere = Economy::at("blindBox.elsewhere");
+    const Json& wonElsewhere = Economy::at("blindBox.elsewhere");
     auto addPieces = [&](Tier tier, int item) {
         const Json& pieces = Economy::at(tier == mystical ? "blindBox.pieces.best" : "blindBox.pieces.others");
         box.tiers[tier].push_back({{Skins::pieceItemOf(item), pieces["count"].integer()}, pieces["weight"].integer()});
     };
     for (int skin : Skins::all(Skins::snake)) {
         if (table("items")[std::to_string(skin)]["theme"].integer() != theme || isWishPoolOnly(skin, now) ||
-            elsewhere.contains(skin))
+            wonElsewhere.contains(skin))
             continue;
         box.skins.push_back(skin);
         if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
             box.tiers[mystical].push_back({{skin, 1}, weight});
     }
-    const int best = qualityOf(*std::ranges::max_element(box.skins, {}, qualityOf));  // not every theme has a legend
+    // not every theme has a legendary skin
+    const int best = qualityOf(*std::ranges::max_element(box.skins, {}, qualityOf));
     for (int skin : box.skins) {
         const int quality = qualityOf(skin);
-        addPieces(quality == best ? mystical : quality == kEpic ? rare : normal, skin);
+        if (quality == best) addPieces(mystical, skin);
+        else addPieces(quality == kEpic ? rare : normal, skin);
     }
     for (Skins::Kind kind : {Skins::killEffect, Skins::pendant})
         for (int item : Skins::all(kind))
-            if (Skins::boxThemeOf(item) == theme && qualityOf(item) >= kEpic && !elsewhere.contains(item))
+            if (Skins::boxThemeOf(item) == theme && qualityOf(item) >= kEpic && !wonElsewhere.contains(item))
                 addPieces(rare, item);
     for (Tier tier : {rare, normal})
         for (const Prize& prize : prizesIn(Economy::at(tier == rare ? "blindBox.rare" : "blindBox.normal").text()))
@@ -57,16 +60,17 @@ Box boxOf(int theme, int64_t now) {
 }
 
 const std::vector<Box>& boxes(Call& call) {
-    static std::vector<Box> all;
-    static int64_t made = -1;
+    static std::vector<Box> list;
+    static int64_t listDay = -1;
     const int64_t now = call.server.now(), day = gameDay(now);
-    if (std::exchange(made, day) == day) return all;
-    all.clear();
-    for (int theme = 1; theme <= kThemes; ++theme) all.push_back(boxOf(theme, now));
-    return all;
+    if (listDay == day) return list;
+    listDay = day;
+    list.clear();
+    for (int theme = 1; theme <= kThemes; ++theme) list.push_back(boxOf(theme, now));
+    return list;
 }
 
-// What a player has done here today; a new day begins it afresh.
+// Returns the player's record. Starts its counters for a new day.
 Json& todayOf(Call& call) {
     Json& record = call.account.ensure("boxes");
     const int64_t day = gameDay(call.server.now());
@@ -74,20 +78,21 @@ Json& todayOf(Call& call) {
     return record;
 }
 int64_t freeBox(Call& call) { return kFirstBox + 1 + gameDay(call.server.now()) % kThemes; }
+// Returns the number of draws until the next one that is sure to be rare.
 int64_t untilRare(const Json& record, int id) {
     return record["untilRare"][std::to_string(id)].integer(Economy::amount("blindBox.sureRareAt"));
 }
 
 Json rowOf(Call& call, const Box& box) {
     const Json& record = todayOf(call);
-    const bool open = box.id == freeBox(call);
+    const bool isFreeBox = box.id == freeBox(call);
     Json row{{"id", box.id},
              {"money", box.forGold ? 2 : 1},
              {"lottery", Economy::amount(box.forGold ? "draw.gold" : "draw.one")},
              {"tenslottery", box.forGold ? Economy::amount("draw.gold") * 10 : Economy::amount("draw.ten")},
-             {"freetimes", open ? Economy::amount("draw.freeADay") : 0},
-             {"dailyFreeTimes", open ? record["free"].integer() : 0},
-             {"advTimes", open ? Economy::amount("blindBox.advertsADay") - record["adverts"].integer() : 0},
+             {"freetimes", isFreeBox ? Economy::amount("draw.freeADay") : 0},
+             {"dailyFreeTimes", isFreeBox ? record["free"].integer() : 0},
+             {"advTimes", isFreeBox ? Economy::amount("blindBox.advertsADay") - record["adverts"].integer() : 0},
              {"rareTimes", untilRare(record, box.id)}};
     for (int tier = 0; tier < kTiers; ++tier) {
         Json& items = row.ensure(kTierNames[tier]);
@@ -98,7 +103,7 @@ Json rowOf(Call& call, const Box& box) {
     return row;
 }
 
-// The day's own box stands first.
+// Lists the boxes, beginning with the day's free one.
 Json mainPage(Call& call) {
     Json list = Json::list();
     const size_t first = size_t(freeBox(call) - kFirstBox - 1);
@@ -111,16 +116,17 @@ Json mainPage(Call& call) {
                  {"dailyAdvTimes", todayOf(call)["gold"]}}}});
 }
 
-// A whole skin of at least this quality, if there is one, better one that the player has not got.
+// Returns a skin of this quality from the box, if possible one that the player lacks. Returns 0 if the box has none.
 int sureSkin(Call& call, const Box& box, int quality) {
-    std::vector<int> fit;
+    std::vector<int> candidates;
     for (int skin : box.skins)
-        if (qualityOf(skin) == quality) fit.push_back(skin);
-    auto missing = std::ranges::find_if(fit, [&](int skin) { return !hasAlready(call.account, skin); });
-    return missing != fit.end() ? *missing : fit.empty() ? 0 : fit.front();
+        if (qualityOf(skin) == quality) candidates.push_back(skin);
+    auto missing = std::ranges::find_if(candidates, [&](int skin) { return !hasAlready(call.account, skin); });
+    if (missing != candidates.end()) return *missing;
+    return candidates.empty() ? 0 : candidates.front();
 }
 
-// Only paid draws count towards a sure skin.
+// Draws a prize. Only paid draws count towards a sure skin.
 Prop drawOne(Call& call, const Box& box, bool paid, bool sureRare) {
     Json& record = todayOf(call);
     record.addTo("sinceEpic", int(paid)).addTo("sinceLegend", int(paid));
@@ -131,10 +137,10 @@ Prop drawOne(Call& call, const Box& box, bool paid, bool sureRare) {
         won = {sureSkin(call, box, kEpic), 1};
     if (!won.id) {
         const Json& chances = Economy::at("blindBox.chances");
-        const int64_t all = 100 - (sureRare ? chances[normal].integer() : 0);
-        double left = nextRandom(call) * double(all);
+        const int64_t range = 100 - (sureRare ? chances[normal].integer() : 0);
+        double rest = nextRandom(call) * double(range);
         int tier = mystical;
-        while (tier < normal && (left -= chances[tier].number()) >= 0) ++tier;
+        while (tier < normal && (rest -= chances[tier].number()) >= 0) ++tier;
         won = drawPrize(call, box.tiers[tier]);
     }
     if (Skins::kindOf(won.id) == Skins::snake && qualityOf(won.id) >= kEpic) record.set("sinceEpic", 0);
@@ -142,7 +148,7 @@ Prop drawOne(Call& call, const Box& box, bool paid, bool sureRare) {
     return won;
 }
 
-// Tickets go before diamonds.
+// Tickets are used before diamonds.
 Goods priceOf(Call& call, const Box& box, int draws) {
     if (box.forGold) return {.gold = Economy::amount("draw.gold") * draws};
     const int64_t tickets = std::min<int64_t>(draws, propCount(call.account, ItemId::ticket));
@@ -152,27 +158,28 @@ Goods priceOf(Call& call, const Box& box, int draws) {
 
 Json draw(Call& call) {
     const auto box = std::ranges::find(boxes(call), call.params["themeId"].integer(), &Box::id);
-    const bool advert = call.params["isVideo"].integer() == 1, free = call.params["lotType"].integer() == 2;
+    const bool isForAd = call.params["isVideo"].integer() == 1, isFree = call.params["lotType"].integer() == 2;
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
-    if (box == boxes(call).end() || ((advert || free) && draws > 1)) return refused(kWrong, "没有找到盲盒");
+    if (box == boxes(call).end() || ((isForAd || isFree) && draws > 1)) return refused(kNotFound, "没有找到盲盒");
     Json& record = todayOf(call);
     Goods price;
-    if (advert || free) {
-        const char* used = free ? "free" : "adverts";
-        const int64_t most = Economy::amount(free ? "draw.freeADay" : "blindBox.advertsADay");
-        if (box->id != freeBox(call) || record[used].integer() >= most) return refused(kUsedUp, "今日次数已用完");
-        record.addTo(used, 1);
+    if (isForAd || isFree) {
+        const char* counter = isFree ? "free" : "adverts";
+        const int64_t limit = Economy::amount(isFree ? "draw.freeADay" : "blindBox.advertsADay");
+        if (box->id != freeBox(call) || record[counter].integer() >= limit) return refused(kUsedUp, "今日次数已用完");
+        record.addTo(counter, 1);
     } else {
         price = priceOf(call, *box, draws);
         if (!call.isUpToDate("tickets", price.props.empty() ? 0 : price.props.front().num)) return outOfDate();
-        if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
+        if (std::string reason = charge(call.account, price); !reason.empty()) return refused(kTooFew, reason);
     }
 
-    const int64_t cycle = Economy::amount("blindBox.sureRareAt"), left = untilRare(record, box->id);
+    const int64_t interval = Economy::amount("blindBox.sureRareAt"), untilNextRare = untilRare(record, box->id);
     std::vector<Prop> won;
     for (int64_t i = 1; i <= draws; ++i)
-        won.push_back(drawOne(call, *box, !advert && !free, i % cycle == left % cycle));
-    record.ensure("untilRare").set(std::to_string(box->id), (left - draws % cycle + cycle - 1) % cycle + 1);
+        won.push_back(drawOne(call, *box, !isForAd && !isFree, i % interval == untilNextRare % interval));
+    record.ensure("untilRare")
+        .set(std::to_string(box->id), (untilNextRare - draws % interval + interval - 1) % interval + 1);
     record.addTo("drawn", draws).addTo("tens", draws / 10);  // for tasks that count them
 
     Json data = grantPrizes(call, won);
@@ -190,8 +197,9 @@ Json goldForAdvert(Call& call) {
 
 bool hasFreeDraw(Call& call) { return todayOf(call)["free"].integer() < Economy::amount("draw.freeADay"); }
 bool hasAdDraw(Call& call) { return todayOf(call)["adverts"].integer() < Economy::amount("blindBox.advertsADay"); }
-HallPart news("lotteryTips", [](Call& call) { return Json(hasFreeDraw(call) || hasAdDraw(call)); });
-HallPart ofAdverts("lotteryForAdvert", [](Call& call) { return Json(!hasFreeDraw(call)); });  // what is left, if any
+HallPart redDot("lotteryTips", [](Call& call) { return Json(hasFreeDraw(call) || hasAdDraw(call)); });
+// true if only draws for ads are left, if any
+HallPart redDotForAd("lotteryForAdvert", [](Call& call) { return Json(!hasFreeDraw(call)); });
 
 Feature blindBoxes("blindBoxes", [](Handlers& on) {
     on.link("manghe_main", mainPage);

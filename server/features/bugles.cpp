@@ -1,4 +1,4 @@
-// Bugles: bought one by one, and used up by broadcasts.
+// Bugles. Players buy them one by one, and each broadcast uses one up.
 
 #include "server/Calendar.h"
 #include "server/Economy.h"
@@ -7,9 +7,9 @@
 
 namespace {
 constexpr int kRefused = 1, kNone = 402, kMuted = -3103;
-constexpr int kMostShouts = 5;  // in a minute; who goes on is not heard for a while
+constexpr int kMaxBroadcasts = 5;  // in a minute; a player who sends more is muted for a while
 constexpr int64_t kMinuteMillis = 60'000, kMuteMillis = 10 * kMinuteMillis;
-constexpr int kForDiamonds = 1;
+constexpr int kForDiamonds = 1;  // the type of the price
 
 int64_t price() { return Economy::amount("bugle"); }
 
@@ -29,7 +29,7 @@ bool isMuted(Call& call) {
     Json& shouts = call.account.ensure("shouts");
     if (cooldownEnd(shouts["mutedUntil"].integer(), now, kMuteMillis) > now) return true;
     if (shouts["minute"].integer() != minute) shouts.set("minute", minute).set("count", 0);
-    if (shouts.addTo("count", 1)["count"].integer() <= kMostShouts) return false;
+    if (shouts.addTo("count", 1)["count"].integer() <= kMaxBroadcasts) return false;
     shouts.set("mutedUntil", now + kMuteMillis);
     return true;
 }

@@ -1,9 +1,10 @@
-// The carnival: each month is one. Tasks and places on the daily boards bring points until a few days before its end; then
-// all on its board get carnival coins for the shop, with their next login. Wishes are free. `account carnival.phase 2` in a
-// play script: only the shop is open, as at the end of a month; 0: closed.
+// The carnival, which takes place each month. Players earn points for tasks and for places on the daily boards, until
+// five days before the month ends. Then all players on the carnival's board get coins for its shop at their next login.
+// Wishes are free. In a play script, `account carnival.phase 2` opens only the shop, as at the end of a month, and 0
+// closes the carnival.
 //
-// Who does every task each day is first, a keen player wins some 800 coins a month: a coin is worth a third of a diamond. What
-// is left of them stays for the next month.
+// A keen player earns about 800 coins a month. A coin is worth a third of a diamond. Unspent coins stay for the next
+// month.
 
 #include <algorithm>
 #include <chrono>
@@ -20,20 +21,23 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds,
-                  kChinaOffsetSeconds = 8 * kHourSeconds;  // in seconds, as all times here
-constexpr int kCoin = 45009, kFirstMonth = 2025 * 12 + 9, kShopDays = 5, kListed = 50;
-constexpr size_t kNotices = 10;
+constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kChinaOffsetSeconds = 8 * kHourSeconds;
+constexpr int kCoin = 45009;
+constexpr int kFirstMonth = 2025 * 12 + 9;  // number of the month with the first carnival
+constexpr int kShopDays = 5;                // at the end of a month, when only the shop is open
+constexpr int kListed = 50;                 // players on the page of the board
+constexpr size_t kNotices = 10;             // latest exchanges that everybody sees
 constexpr int kMostWalletRows = 200;
 std::string pictureOf(const std::string& name) { return "{host}/packs/carnival/" + name + ".png"; }
 enum Phase { closed, running, exchanging };
 
 int64_t secondsNow(Call& call) { return call.server.now() / 1000; }
 
+// All times are in seconds.
 struct Month {
     int64_t number, begin, pointsEnd, end;
 };
-Month monthAt(int64_t now) {  // in milliseconds
+Month monthAt(int64_t now) {  // `now` is in milliseconds
     using namespace std::chrono;
     const year_month_day date{sys_days{days{gameDay(now)}}};
     auto first = [](year_month month) {
@@ -51,12 +55,12 @@ int phaseOf(Call& call) {
     return secondsNow(call) < monthAt(call.server.now()).pointsEnd ? running : exchanging;
 }
 
-// The last second of what goes on now: of points and wishes, then of the shop.
+// Returns the last second of the current phase.
 int64_t phaseEnd(Call& call, const Month& month) {
     return (phaseOf(call) == running ? month.pointsEnd : month.end) - 1;
 }
 
-// --- Coins: held in the bag, each movement is written down
+// --- Coins. They are items in the bag. The wallet lists each change.
 
 void recordCoins(Call& call, int64_t coins, const std::string& source) {
     Json& wallet = call.account.ensure("carnival").ensure("wallet");
@@ -67,20 +71,21 @@ void recordCoins(Call& call, int64_t coins, const std::string& source) {
 Json wallet(Call& call) {
     enum Type { income = 1 };
     constexpr int64_t kPage = 20;
-    const bool came = call.params["type"].integer(income) == income;
+    const bool isIncome = call.params["type"].integer(income) == income;
     Json rows = Json::list();
     for (Json row : call.account["carnival"]["wallet"]) {
-        if ((row["coin"].integer() > 0) != came) continue;
+        if ((row["coin"].integer() > 0) != isIncome) continue;
         rows.push(row.set("coin", std::abs(row["coin"].integer())));
     }
     return pageOf(call, rows, kPage);
 }
 
-// --- Tasks: each day anew
+// --- Daily tasks
 
 struct Task {
     int id, type;
-    const char *title, *content, *counter;  // a figure of the account
+    // `counter`: the path of a number in the account that only grows.
+    const char *title, *content, *counter;
     int64_t times;
 };
 constexpr Task kTasks[] = {{1, 1, "热身一局", "完成1局无尽模式", "endless.played", 1},
@@ -92,7 +97,7 @@ constexpr Task kTasks[] = {{1, 1, "热身一局", "完成1局无尽模式", "end
                            {7, 13, "拆盒时间", "抽1次盲盒", "boxes.drawn", 1},
                            {8, 14, "摇一摇", "在伊甸园摇1次树", "edenPark.shaken", 1}};
 
-// A place on yesterday's boards brings points by itself.
+// A good place on one of yesterday's boards gives points without a claim.
 struct DailyBoard {
     const char *name, *title;
 };
@@ -105,7 +110,7 @@ void payDailyPlaces(Call& call) {
         Json& paid = call.account.ensure("carnival").ensure("paidDays");
         if (value <= 0 || paid[board.name].integer(-1) >= day) continue;
         paid.set(board.name, day);
-        if (midnight < monthAt(call.server.now()).begin) continue;  // of the last carnival
+        if (midnight < monthAt(call.server.now()).begin) continue;  // the day belonged to the last carnival
         const int64_t place = placeAtMoment(call.server, board.name, Period::day, midnight * 1000 - 1, value);
         if (place <= Economy::amount("carnival.daily.to"))
             addScore(call.account, "carnival", Economy::amount("carnival.daily.points"), call.server.now());
@@ -114,8 +119,8 @@ void payDailyPlaces(Call& call) {
 
 Json taskRow(Call& call, const Task& task) {
     const Json& carnival = call.account["carnival"];
-    const int64_t from = carnival["from"][std::to_string(task.id)].integer();
-    const int64_t done = std::clamp<int64_t>(call.account.at(task.counter).integer() - from, 0, task.times);
+    const int64_t startValue = carnival["from"][std::to_string(task.id)].integer();
+    const int64_t done = std::clamp<int64_t>(call.account.at(task.counter).integer() - startValue, 0, task.times);
     return {{"id", task.id},
             {"type", task.type},
             {"title", task.title},
@@ -126,18 +131,19 @@ Json taskRow(Call& call, const Task& task) {
             {"state", rewardState(carnival["claimed"].contains(task.id), done >= task.times)}};
 }
 
-// Points lie in no letter: those of a day's finished tasks count all the same, as of that day.
+// Adds the points of tasks that the player has finished and not claimed, for the day on which they were finished. Mails
+// can't contain points.
 void creditUnclaimedPoints(Call& call) {
-    const int64_t day = call.account["carnival"]["day"].integer(), last = dayStart(day + 1) - 1;
-    if (day == 0 || last >= monthAt(last).pointsEnd * 1000) return;
+    const int64_t day = call.account["carnival"]["day"].integer(), lastMoment = dayStart(day + 1) - 1;
+    if (day == 0 || lastMoment >= monthAt(lastMoment).pointsEnd * 1000) return;
     int64_t points = 0;
     for (const Task& task : kTasks)
         if (taskRow(call, task)["state"] == int(claimable))
             points += Economy::at("carnival.tasks")[task.id - 1].integer();
-    if (points > 0) addScore(call.account, "carnival", points, last);
+    if (points > 0) addScore(call.account, "carnival", points, lastMoment);
 }
 
-// The record as of today.
+// Returns the player's record. Starts its counters for a new day or month.
 Json& carnivalOf(Call& call) {
     Json& carnival = call.account.ensure("carnival");
     const int64_t today = gameDay(call.server.now());
@@ -147,9 +153,10 @@ Json& carnivalOf(Call& call) {
     if (carnival["month"].integer() != month)
         carnival.set("month", month).set("wished", Json::list()).set("bought", Json::list());
     if (carnival["day"].integer() != today) {
-        Json from = Json::object();
-        for (const Task& task : kTasks) from.set(std::to_string(task.id), call.account.at(task.counter).integer());
-        carnival.set("day", today).set("from", from).set("claimed", Json::list()).set("wishes", 0);
+        Json startValues = Json::object();
+        for (const Task& task : kTasks)
+            startValues.set(std::to_string(task.id), call.account.at(task.counter).integer());
+        carnival.set("day", today).set("from", startValues).set("claimed", Json::list()).set("wishes", 0);
     }
     return carnival;
 }
@@ -179,7 +186,7 @@ Json claimTask(Call& call) {
     return ok({{"addScore", points}});
 }
 
-// --- The ranking, and what its places are paid
+// --- The board and its rewards
 
 int64_t coinsAt(int64_t place) {
     for (const Json& step : Economy::at("carnival.rank"))
@@ -189,17 +196,17 @@ int64_t coinsAt(int64_t place) {
 
 Json ranking(Call& call) {
     carnivalOf(call);
-    const Standings all = standings(call.server, "carnival", Period::month);
+    const Standings board = standings(call.server, "carnival", Period::month);
     Json players = Json::list(), rewards = Json::list();
-    for (int64_t i = 0; i < std::min<int64_t>(all.size(), kListed); ++i)
-        players.push(cardOf(call.server, all[i].accid).set("score", all[i].value));
+    for (int64_t i = 0; i < std::min<int64_t>(board.size(), kListed); ++i)
+        players.push(cardOf(call.server, board[i].accid).set("score", board[i].value));
     int64_t first = 1;
     for (const Json& step : Economy::at("carnival.rank")) {
         rewards.push(
             {{"rank", Json::list({first, step["to"]})}, {"carnivalCoin", step["coins"]}, {"gold", 0}, {"diamond", 0}});
         first = step["to"].integer() + 1;
     }
-    const int64_t place = all.placeOf(call.accid);
+    const int64_t place = board.placeOf(call.accid);
     return ok({{"totalNum", kListed},
                {"rankList", players},
                {"rewardList", rewards},
@@ -210,16 +217,18 @@ Json ranking(Call& call) {
                  {"picUrl", pictureOf(Economy::at("carnival.grandPicture").text())}}}});
 }
 
-// Once for each month whose points have ended, with the first login after that. Who stays logged in for weeks, or away, has
-// two of them: the earlier is paid first.
+// Pays the coins for a month in which points can no longer be earned. Pays one month at each login, the earlier one
+// first.
 Json payRanking(Call& call) {
-    const Json entry = call.account["scores"]["carnival"]["month"];
+    // {month, score, earlier month, its score}, see `addScore`
+    const Json scores = call.account["scores"]["carnival"]["month"];
     const int64_t now = call.server.now();
     Json& carnival = call.account.ensure("carnival");
-    const int64_t paid = carnival["paidMonth"].integer();
-    EndedScore earned{entry[2].integer(-1), entry[3].integer()};
-    if (earned.value <= 0 || earned.periodNumber <= paid) earned = {entry[0].integer(-1), entry[1].integer()};
-    if (earned.value <= 0 || earned.periodNumber <= paid) return Json::object();
+    const int64_t lastPaidMonth = carnival["paidMonth"].integer();
+    EndedScore earned{scores[2].integer(-1), scores[3].integer()};
+    if (earned.value <= 0 || earned.periodNumber <= lastPaidMonth)
+        earned = {scores[0].integer(-1), scores[1].integer()};
+    if (earned.value <= 0 || earned.periodNumber <= lastPaidMonth) return Json::object();
     const Month month = monthAt(lastMomentOf(Period::month, earned.periodNumber));
     if (now < month.pointsEnd * 1000 && phaseOf(call) == running) return Json::object();
     carnival.set("paidMonth", earned.periodNumber);
@@ -238,9 +247,12 @@ struct ShopItem {
     enum BuyType { diamonds = 1, gold, coins };
     explicit ShopItem(const Json& row) : id(int(row["id"].integer())), isShipped(row.has("name")), row(row) {
         for (auto [field, type] : {std::pair{"diamonds", diamonds}, {"gold", gold}, {"coins", coins}})
-            if (row.has(field)) buyType = type, price = row[field].integer();
+            if (row.has(field)) {
+                buyType = type;
+                price = row[field].integer();
+            }
         name = isShipped ? row["name"].text() : itemName(id);
-        if (Skins::kindOf(id) == Skins::snake) name += "皮肤";  // else one takes it for a toy
+        if (Skins::kindOf(id) == Skins::snake) name += "皮肤";  // otherwise, players take it for a toy
     }
     std::string picture() const { return pictureOf(row["picture"].text()); }
     Goods cost() const {
@@ -248,32 +260,32 @@ struct ShopItem {
         return {.gold = buyType == gold ? price : 0, .diamonds = buyType == diamonds ? price : 0};
     }
     int id;
-    bool isShipped;  // to an address; all else is an item of the game
+    bool isShipped;  // to an address; all other goods are items of the game
     const Json& row;
     BuyType buyType = diamonds;
     int64_t price = 0;
     std::string name;
 };
 const std::vector<ShopItem>& goods() {
-    static const std::vector<ShopItem> all = [] {
+    static const std::vector<ShopItem> instance = [] {
         std::vector<ShopItem> list;
         for (const Json& row : Economy::at("carnival.goods")) list.emplace_back(row);
         return list;
     }();
-    return all;
+    return instance;
 }
-// What residents exchange, who have no address: the game itself hands it over.
+// Returns the goods that are items of the game. Residents exchange only these, because they have no address.
 const std::vector<const ShopItem*>& inGameGoods() {
-    static const std::vector<const ShopItem*> all = [] {
+    static const std::vector<const ShopItem*> instance = [] {
         std::vector<const ShopItem*> list;
         for (const ShopItem& good : goods())
             if (!good.isShipped) list.push_back(&good);
         return list;
     }();
-    return all;
+    return instance;
 }
 
-// Without what can't be had once more.
+// Lists the goods that the player can still get.
 Json shop(Call& call) {
     const Json& bought = carnivalOf(call)["bought"];
     Json list = Json::list();
@@ -288,18 +300,18 @@ Json shop(Call& call) {
     return ok({{"list", list}});
 }
 
-// What all read in the window: who has just exchanged something.
-void addExchangeNotice(Call& call, const std::string& nickname, const std::string& goods) {
+// Adds to the latest exchanges, which all players see in the carnival's window.
+void addExchangeNotice(Call& call, const std::string& nickname, const std::string& item) {
     Json& notices = call.server.shared("carnival").ensure("notices");
-    notices.push({{"nickname", nickname}, {"tradeName", goods}});
+    notices.push({{"nickname", nickname}, {"tradeName", item}});
     while (notices.size() > kNotices) notices.erase(0);
 }
 Json notices(Call& call) {
-    if (call.server.sharedRecord("carnival")["notices"].size() == 0)  // some residents were here before
+    if (call.server.sharedRecord("carnival")["notices"].size() == 0)  // begins with a few residents
         for (int number : {17, 42, 108, 233}) {
-            const Resident who{number};
-            addExchangeNotice(call, who.nickname(),
-                              inGameGoods()[size_t(who.pick("carnival", int(inGameGoods().size())))]->name);
+            const Resident resident{number};
+            addExchangeNotice(call, resident.nickname(),
+                              inGameGoods()[size_t(resident.pick("carnival", int(inGameGoods().size())))]->name);
         }
     return call.server.sharedRecord("carnival")["notices"];
 }
@@ -314,10 +326,10 @@ Json exchange(Call& call) {
     if (good->isShipped) {
         if (carnival["bought"].contains(good->id)) return refused(303, "这件好物本期已经兑换过啦");
         order = {{"tradeName", good->name}, {"picUrl", good->picture()}, {"time", secondsNow(call)}};
-        if (!takeAddress(order, call.params)) return refused(101, "收货信息不完整");
+        if (!copyAddress(order, call.params)) return refused(101, "收货信息不完整");
     }
-    if (std::string why = charge(call.account, good->cost()); !why.empty())
-        return refused(402, good->buyType == ShopItem::coins ? "欢乐币不足" : why);
+    if (std::string reason = charge(call.account, good->cost()); !reason.empty())
+        return refused(402, good->buyType == ShopItem::coins ? "欢乐币不足" : reason);
     if (good->buyType == ShopItem::coins) recordCoins(call, -good->price, "兑换" + good->name);
     if (good->isShipped) {
         carnival.ensure("bought").push(good->id);
@@ -330,12 +342,12 @@ Json exchange(Call& call) {
     return ok(won.set("costCoin", good->price));
 }
 
-// --- Wishes. The residents make theirs day by day, for one thing more than for another.
+// --- Wishes. The residents make all of theirs each day.
 
 struct Wish {
     int id;
     const char *name, *picture;
-    int percent;
+    int percent;  // share of the residents' wishes
 };
 constexpr Wish kWishes[] = {{1, "拍立得", "camera", 12},   {2, "小熊玩偶", "bear", 24},
                             {3, "电吉他", "guitar", 15},   {4, "轮滑鞋", "skates", 9},
@@ -345,18 +357,19 @@ constexpr Wish kWishes[] = {{1, "拍立得", "camera", 12},   {2, "小熊玩偶"
 Json wishes(Call& call) {
     const Json& carnival = carnivalOf(call);
     const Month month = monthAt(call.server.now());
-    const int64_t most = Economy::amount("carnival.wishes"), hours = (secondsNow(call) - month.begin) / kHourSeconds;
-    const Json& made = call.server.sharedRecord("carnival")["wishes " + std::to_string(month.number)];
+    const int64_t wishesADay = Economy::amount("carnival.wishes"),
+                  hours = (secondsNow(call) - month.begin) / kHourSeconds;
+    const Json& playerWishes = call.server.sharedRecord("carnival")["wishes " + std::to_string(month.number)];
     Json list = Json::list();
     for (const Wish& wish : kWishes)
         list.push({{"propId", wish.id},
                    {"name", wish.name},
                    {"picUrl", pictureOf(wish.picture)},
-                   {"totalWish",
-                    kResidents * most * hours / 24 * wish.percent / 100 + made[std::to_string(wish.id)].integer()},
+                   {"totalWish", kResidents * wishesADay * hours / 24 * wish.percent / 100 +
+                                     playerWishes[std::to_string(wish.id)].integer()},
                    {"isWish", int(carnival["wished"].contains(wish.id))}});
     return ok({{"wishGoods", list},
-               {"totalWish", most},
+               {"totalWish", wishesADay},
                {"dailyWish", carnival["wishes"]},
                {"beginTime", month.begin},
                {"exchangeTime", phaseEnd(call, month)},
@@ -392,18 +405,18 @@ Json index(Call& call) {
 }
 
 UserInfoPart state("carnival", [](Call& call) {
-    // Before a point of the new month takes the old one's place.
-    const Json won = isLogin(call) ? payRanking(call) : Json::object();
+    // Comes before `carnivalOf`: points for the new month would replace the score of the earlier month.
+    const Json reward = isLogin(call) ? payRanking(call) : Json::object();
     carnivalOf(call);
-    return Json{{"state", phaseOf(call)}, {"frontCover", pictureOf("cover")}, {"reward", won}};
+    return Json{{"state", phaseOf(call)}, {"frontCover", pictureOf("cover")}, {"reward", reward}};
 });
 
 HallPart tips("carnivalTips", [](Call& call) {
     const Json& carnival = carnivalOf(call);
     if (phaseOf(call) != running) return Json(false);
-    const bool waits = std::ranges::any_of(
+    const bool hasUnclaimed = std::ranges::any_of(
         kTasks, [&](const Task& task) { return taskRow(call, task)["state"].integer() == claimable; });
-    return Json(waits || carnival["wishes"].integer() < Economy::amount("carnival.wishes"));
+    return Json(hasUnclaimed || carnival["wishes"].integer() < Economy::amount("carnival.wishes"));
 });
 
 Feature carnival("carnival", [](Handlers& on) {
@@ -417,7 +430,7 @@ Feature carnival("carnival", [](Handlers& on) {
     on.link("carnival_carnivalWallet", wallet);
     on.link("carnival_treviFountain", wishes);
     on.link("carnival_makeWish", makeWish);
-    on.residentHabit(600, [](Call& call) {  // somebody exchanges something
+    on.residentHabit(600, [](Call& call) {  // shows that a resident has exchanged something
         const ShopItem* good = inGameGoods()[size_t(secondsNow(call)) % inGameGoods().size()];
         addExchangeNotice(call, call.account["user"]["nickname"].text(), good->name);
     });

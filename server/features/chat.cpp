@@ -1,4 +1,4 @@
-// The chat: what is said on a channel goes to all who are on it, and whoever comes later reads the latest of it.
+// The chat. A message goes to all players on its channel, and players who join later get the latest ones.
 
 #include <algorithm>
 
@@ -13,45 +13,45 @@
 namespace {
 constexpr const char* kText = "1001";
 constexpr const char* kNewCard = "1007";
-constexpr const char* kFaceWithText = "1009";
-constexpr const char* kEnvelope = "1005";  // asked for by the game itself
-// What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
-constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, kFaceWithText};
-constexpr int kSentAgain = 3;
-constexpr size_t kMaxMessages = 50, kLongest = 400;  // messages of a channel; all of one, in bytes
-constexpr size_t kLongestCard = 500;                 // of what a player adds to the own card
+constexpr const char* kEmojiWithText = "1009";
+constexpr const char* kEnvelope = "1005";  // the game requests missed envelopes by itself
+// What players may send: also large emojis and changed cards. Only the server sends other kinds.
+constexpr const char* kPlayerKinds[] = {kText, "1003", "1004", kNewCard, kEmojiWithText};
+constexpr int kRepeated = 3;                                 // `bizId` of a message that the game may have
+constexpr size_t kMaxMessages = 50, kMaxContentBytes = 400;  // kept for a channel; of one message
+constexpr size_t kMaxCardBytes = 500;                        // of the field `groupName`
 constexpr int kMessageLimit = 10,
-              kFriendMessageLimit = 60;  // messages in ten seconds; each gift of a combo writes one to a friend
-constexpr int64_t kSecond = 1000, kInitialGapSeconds = 400;  // the talk that a new world begins with, in seconds
+              kFriendMessageLimit = 60;                      // in ten seconds; each gift of a combo is a message
+constexpr int64_t kSecond = 1000, kInitialGapSeconds = 400;  // between the messages that fill a new channel
 
-// The title is as the player's game told it last. At home one is known by the place in the family.
+// The title comes from the player's own game. Only the family's channel shows the position in the family.
 Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
     const Json card = cardOf(server, accid);
     const Json& account = server.readAccount(accid);
     const std::string family = familyIdOf(account);
-    const bool home = !family.empty() && channel == familyChannel(family);
-    const Json& told = account["chatCard"];
+    const bool inFamilyChannel = !family.empty() && channel == familyChannel(family);
+    const Json& reported = account["chatCard"];
     return {{"accid", accid},
             {"nickname", card["nickname"]},
             {"headUrl", card["figure_url"]},
             {"headFrame", card["picFrameId"]},
             {"dressLv", card["dress_lv"]},
             {"sex", card["sex"]},
-            {"talkboxId", told["talkboxId"].integer()},
+            {"talkboxId", reported["talkboxId"].integer()},
             {"charmVal", account["user"]["charm_value"].integer()},
-            {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)},
-                                                      {"chatTitleData", titleOf(server, Resident::byId(accid))}}
-                                                     .dump())},
-            {"groupRole", home ? positionOf(readFamily(server, family), accid) : 0}};
+            {"groupName", reported["groupName"].text(Json{{"viptqLevel", vipLevel(account)},
+                                                          {"chatTitleData", titleOf(server, Resident::byId(accid))}}
+                                                         .dump())},
+            {"groupRole", inFamilyChannel ? positionOf(readFamily(server, family), accid) : 0}};
 }
 
 bool isForEverybody(const std::string& channel) { return channel == kServerChannel || channel == kBroadcastChannel; }
-std::string recordNameOf(const std::string& channel) { return "chat " + channel; }  // the shared record
+std::string recordNameOf(const std::string& channel) { return "chat " + channel; }
 
 void storeMessage(LocalServer& server, const std::string& channel, const Json& message) {
-    Json& talk = server.shared(recordNameOf(channel));
-    talk.push(message);
-    while (talk.size() > kMaxMessages) talk.erase(0);
+    Json& messages = server.shared(recordNameOf(channel));
+    messages.push(message);
+    while (messages.size() > kMaxMessages) messages.erase(0);
 }
 
 Json messageOf(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
@@ -67,73 +67,76 @@ Json messageOf(LocalServer& server, const std::string& channel, const std::strin
 void deliverToChannel(LocalServer& server, const std::string& channel, const Json& message) {
     if (message["msgId"].text() != kNewCard) storeMessage(server, channel, message);
     if (isForEverybody(channel)) return server.broadcast(Channel::chat, Messages::GetChatMsg, message);
-    std::vector<std::string> there = server.connectedPlayers(Channel::chat);
-    std::erase_if(there, [&](const std::string& one) { return !isOnChannel(server, one, channel); });
-    server.sendMessage(Channel::chat, there, Messages::GetChatMsg, message);
+    std::vector<std::string> players = server.connectedPlayers(Channel::chat);
+    std::erase_if(players, [&](const std::string& accid) { return !isOnChannel(server, accid, channel); });
+    server.sendMessage(Channel::chat, players, Messages::GetChatMsg, message);
 }
 
-// --- What players and residents say
+// --- Messages of players and residents
 
-// A resident who wrote to a player waits for the answer: so long they are there for this player, whatever others see.
+// A resident who wrote to a player looks online to them for an hour, so that they can answer.
 constexpr int64_t kReplyWaitMillis = 3'600'000;
-const char* const kWroteAt = "wroteAt";  // in the player's record, by who wrote
+const char* const kWroteAt = "wroteAt";  // field of an account: when each resident wrote last
 
 bool isAwaitingReply(const Json& player, const std::string& resident, int64_t now) {
     return cooldownEnd(player[kWroteAt][resident].integer() + kReplyWaitMillis, now, kReplyWaitMillis) > now;
 }
-void noteWriter(Json& player, const std::string& resident, int64_t now) {
+void noteResidentWrote(Json& player, const std::string& resident, int64_t now) {
     Json waiting = Json::object();
-    for (const auto& [who, at] : player[kWroteAt].members())
-        if (isAwaitingReply(player, who, now)) waiting.set(who, at);
+    for (const auto& [writer, at] : player[kWroteAt].members())
+        if (isAwaitingReply(player, writer, now)) waiting.set(writer, at);
     player.set(kWroteAt, waiting.set(resident, now));
 }
 
-// Who is away reads it later. The game knows what it has already by its sender and second, so each line gets a second of its
-// own: after a combo of gifts one that is still to come ("ahead").
+// The game recognises repeated messages by sender and second, so each message of a sender gets its own second. After a
+// combo of gifts, that may be in the future (`chatAhead`).
 void storeMissedMessage(Json& account, Json message) {
     const std::string sender = message["sendUser"]["accid"].text();
     int64_t last = account["chatAhead"][sender].integer();
     for (const Json& one : account["missedChat"])
         if (one["sendUser"]["accid"] == sender) last = std::max(last, one["time"].integer());
     message.set("time", std::max(message["time"].integer(), last + 1));
-    addToInbox(account, "missedChat", message.set("bizId", kSentAgain), "sendUser.accid", Eviction::busiestSender);
+    addToInbox(account, "missedChat", message.set("bizId", kRepeated), "sendUser.accid", Eviction::busiestSender);
 }
 
 void sendPrivateMessage(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
     if (to == sender || !server.knows(to)) return;
     message.set("receiveUser", cardFor(server, to, kFriendsChannel));
-    if (Resident::byId(sender) && !Resident::byId(to)) noteWriter(server.account(to), sender, server.now());
+    if (Resident::byId(sender) && !Resident::byId(to)) noteResidentWrote(server.account(to), sender, server.now());
     server.sendMessage(Channel::chat, sender, Messages::GetChatMsg, message);
-    const bool heard = server.sendMessage(Channel::chat, to, Messages::GetChatMsg, message);
-    if (!heard && !Resident::byId(to) && message["msgId"] != kEnvelope) storeMissedMessage(server.account(to), message);
+    const bool delivered = server.sendMessage(Channel::chat, to, Messages::GetChatMsg, message);
+    if (!delivered && !Resident::byId(to) && message["msgId"] != kEnvelope)
+        storeMissedMessage(server.account(to), message);
 }
 
 bool canSendMessage(Call& call, const std::string& channel, bool paid) {
     if (paid) return true;
-    if (channel == kFriendsChannel) return withinRateLimit(call, "chat with friends", kFriendMessageLimit, kTenSeconds);
-    return withinRateLimit(call, "chat", kMessageLimit, kTenSeconds) &&
-           (!isForEverybody(channel) || withinRateLimit(call, "aloud", kPublicMessageLimit, kTenSeconds));
+    if (channel == kFriendsChannel)
+        return withinRateLimit(call, "chat with friends", kFriendMessageLimit, kTenSecondsMillis);
+    return withinRateLimit(call, "chat", kMessageLimit, kTenSecondsMillis) &&
+           (!isForEverybody(channel) || withinRateLimit(call, "aloud", kPublicMessageLimit, kTenSecondsMillis));
 }
 
-// The writer's field is empty by now.
+// Sends the text back, because the game has already cleared the input field.
 void returnUnsentText(Call& call, const std::string& channel, const std::string& kind) {
     const std::string text = kind == kText ? call.params["content"][0].text() : "[表情]";
-    if (kind != kNewCard && text.size() <= kLongest)
+    if (kind != kNewCard && text.size() <= kMaxContentBytes)
         sendSystemTip(call.server, call.accid, channel, "说得太快啦，这句没发出去：" + text);
 }
 
 void handleMessage(Call& call) {
     const std::string channel = call.params["chatId"].text(), kind = call.params["msgId"].text();
-    if (std::ranges::find(kSayable, kind) == std::end(kSayable)) return;
-    const bool shouts = channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid);
-    const bool paid = shouts && call.account["shouts"]["paid"].integer() > 0;  // a used bugle is good for one of them
+    if (std::ranges::find(kPlayerKinds, kind) == std::end(kPlayerKinds)) return;
+    const bool isBroadcast = channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid);
+    // A used bugle pays for one broadcast.
+    const bool paid = isBroadcast && call.account["shouts"]["paid"].integer() > 0;
     if (!canSendMessage(call, channel, paid)) return returnUnsentText(call, channel, kind);
     Json content = Json::list();
     for (const Json& part : call.params["content"]) content.push(part.text());
-    if (content.dump().size() > kLongest) return;
-    if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
+    if (content.dump().size() > kMaxContentBytes) return;
+    if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kMaxCardBytes)
         call.account.set("chatCard", {{"talkboxId", bubbleOf(call)}, {"groupName", card["groupName"].text()}});
-    if (shouts && !paid) return;
+    if (isBroadcast && !paid) return;
     if (paid) call.account.ensure("shouts").addTo("paid", -1);
     const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
     if (channel == kFriendsChannel)
@@ -141,21 +144,21 @@ void handleMessage(Call& call) {
     if (!isOnChannel(call.server, call.accid, channel)) return;
     deliverToChannel(call.server, channel, message);
     if (channel == kBroadcastChannel || kind == kNewCard || Resident::byId(call.accid)) return;
-    const bool both = kind == kFaceWithText;  // then the text is what counts
-    letResidentAnswer(call, channel, both ? kText : kind, content[both ? 1 : 0].text());
+    const bool hasEmojiAndText = kind == kEmojiWithText;  // then the text is answered
+    letResidentAnswer(call, channel, hasEmojiAndText ? kText : kind, content[hasEmojiAndText ? 1 : 0].text());
 }
 
-// --- Who comes to a channel
+// --- Joining a channel
 
-// What was said before the first player came.
-void beginTalk(Call& call, const std::string& channel) {
-    const bool shouts = channel == kBroadcastChannel;
-    if (!shouts && channel != kServerChannel) return;
+// Adds messages as if residents had talked before.
+void fillNewChannel(Call& call, const std::string& channel) {
+    const bool isBroadcast = channel == kBroadcastChannel;
+    if (!isBroadcast && channel != kServerChannel) return;
     const int64_t now = call.server.now() / kSecond;
-    for (int left = shouts ? 3 : 6; left > 0; --left)
+    for (int left = isBroadcast ? 3 : 6; left > 0; --left)
         storeMessage(call.server, channel,
                      messageOf(call.server, channel, Resident{7 + 31 * left}.accid(), kText,
-                               Json::list({nextTalkLine(call.server, shouts ? "broadcast" : "world")}),
+                               Json::list({nextTalkLine(call.server, isBroadcast ? "broadcast" : "world")}),
                                now - kInitialGapSeconds * left));
 }
 
@@ -164,9 +167,9 @@ void joinChannel(Call& call) {
     call.answer(Messages::JoinChatChannel, {{"chatId", channel}, {"accid", call.accid}});
     if (!isOnChannel(call.server, call.accid, channel)) return;
     const bool first = call.server.sharedRecord(recordNameOf(channel)).empty();
-    if (first) beginTalk(call, channel);
-    const Json talk = call.server.sharedRecord(recordNameOf(channel));
-    for (Json message : talk) call.answer(Messages::GetChatMsg, message.set("bizId", kSentAgain));
+    if (first) fillNewChannel(call, channel);
+    const Json messages = call.server.sharedRecord(recordNameOf(channel));
+    for (Json message : messages) call.answer(Messages::GetChatMsg, message.set("bizId", kRepeated));
     if (first && channel == kServerChannel) giveEnvelope(call.server, Resident{8}.accid());
 }
 
@@ -174,14 +177,14 @@ void onlineStates(Call& call) {
     Json states = Json::list();
     for (const Json& id : call.params) {
         if (states.size() == kMaxIds) break;
-        const bool there =
+        const bool online =
             call.server.isOnline(id.text()) || isAwaitingReply(call.account, id.text(), call.server.now());
-        states.push({{"accid", id.text()}, {"online", there ? "1" : "0"}});
+        states.push({{"accid", id.text()}, {"online", online ? "1" : "0"}});
     }
     call.answer(Messages::OnlineStatus, states);
 }
 
-// Everybody's game here is new enough to chat.
+// Every game on this server is new enough to chat.
 Json versions(Call& call) {
     Json list = Json::list();
     if (const std::string id = call.params["userIds"].text(); call.server.knows(id))
@@ -198,13 +201,14 @@ Feature chat("chat", [](Handlers& on) {
 }  // namespace
 
 void sendMissedMessages(Call& call) {
-    const Json missed = call.account["missedChat"], before = call.account["chatAhead"];
+    const Json missed = call.account["missedChat"], previousAhead = call.account["chatAhead"];
     const int64_t now = call.server.now() / kSecond;
+    // Delivered messages whose time is still in the future.
     Json ahead = Json::object();
     const auto note = [&](const std::string& sender, const Json& time) {
         if (time.integer() > now) ahead.set(sender, time);
     };
-    for (const auto& [sender, time] : before.members()) note(sender, time);
+    for (const auto& [sender, time] : previousAhead.members()) note(sender, time);
     for (const Json& message : missed) {
         call.answer(Messages::GetChatMsg, message);
         note(message["sendUser"]["accid"].text(), message["time"]);
@@ -221,20 +225,21 @@ void sendSystemTip(LocalServer& server, const std::string& accid, const std::str
         {{"bizId", kSystemTip}, {"chatId", channel}, {"time", server.now() / kSecond}, {"bizMsg", text}});
 }
 
-void addToInbox(Json& account, const char* list, const Json& item, const char* sender, Eviction goes) {
-    Json& all = account.ensure(list).push(item);
-    if (all.size() <= kMaxMessages) return;
-    auto known = [&](const Json& one) { return account["follows"].contains(one.at(sender)); };
-    const bool newest = known(item);
-    std::vector<int> alike;
-    for (int i = 0; i < int(all.size()); ++i)
-        if (known(all[i]) == newest) alike.push_back(i);
-    if (alike.size() <= kMaxMessages) return;
-    std::map<std::string, int> times;
-    auto count = [&](int i) -> int& { return times[all[i].at(sender).text()]; };
-    if (goes == Eviction::busiestSender)
-        for (int i : alike) ++count(i);
-    all.erase(*std::ranges::max_element(alike, {}, count));  // the first of them
+void addToInbox(Json& account, const char* list, const Json& item, const char* sender, Eviction eviction) {
+    Json& items = account.ensure(list).push(item);
+    if (items.size() <= kMaxMessages) return;
+    auto isFollowed = [&](const Json& one) { return account["follows"].contains(one.at(sender)); };
+    const bool isNewFollowed = isFollowed(item);
+    std::vector<int> sameGroup;
+    for (int i = 0; i < int(items.size()); ++i)
+        if (isFollowed(items[i]) == isNewFollowed) sameGroup.push_back(i);
+    if (sameGroup.size() <= kMaxMessages) return;
+    std::map<std::string, int> countBySender;
+    auto count = [&](int i) -> int& { return countBySender[items[i].at(sender).text()]; };
+    if (eviction == Eviction::busiestSender)
+        for (int i : sameGroup) ++count(i);
+    // The first maximum is the oldest item.
+    items.erase(*std::ranges::max_element(sameGroup, {}, count));
 }
 
 std::string familyChannel(const std::string& family) { return "group_" + family; }
@@ -248,5 +253,6 @@ bool isOnChannel(LocalServer& server, const std::string& accid, const std::strin
 void sendChatMessage(LocalServer& server, const std::string& channel, const std::string& sender,
                      const std::string& kind, const Json& content, const std::string& to) {
     const Json message = messageOf(server, channel, sender, kind, content, server.now() / kSecond);
-    to.empty() ? deliverToChannel(server, channel, message) : sendPrivateMessage(server, sender, to, message);
+    if (to.empty()) deliverToChannel(server, channel, message);
+    else sendPrivateMessage(server, sender, to, message);
 }

@@ -1,6 +1,6 @@
-// The classic mode: stamina, runs and what they lead to, skins of its own, and boards. The rules stand in the tables
-// classicStage, classicChapter, classicConfig and classicSkin. The game tells the score of a run; whether the run was
-// begun, revived and ended as told is judged here.
+// The classic mode: stamina, stages and chapters, runs, boards, and the mode's own skins. Its rules are in the tables
+// `classicStage`, `classicChapter`, `classicConfig` and `classicSkin`. The game reports the scores. This file checks
+// that each run exists and had enough time for its score.
 
 #include <algorithm>
 
@@ -18,19 +18,21 @@ namespace {
 enum RefusalCode { closed = 1, tooLittle, noSuchStage, notDue };
 enum Status { locked, open, passed };
 constexpr int64_t kMinuteMillis = 60'000, kRevivalRefundMillis = kMinuteMillis;
-// The quickest of thousands of scripted runs takes twice as many on its way, each as short as a finger can make it.
-constexpr int64_t kStepsToAnApple = 2;
+// The fewest steps per apple that the server accepts. The fastest of thousands of scripted runs needed twice as many,
+// with the shortest time between two steps.
+constexpr int64_t kMinStepsPerApple = 2;
 constexpr int kFirstSkin = 50001;
 constexpr const char* kFirstSkinName = "经典像素绿";
-constexpr int64_t kPlaces = 100;            // that a board has
+constexpr int64_t kPlaces = 100;            // on a board
 constexpr int kFurthestResidentStage = 19;  // nobody has passed the last stage yet
-constexpr double kBestShare = 0.55;         // of the way from the pass score to the top one, for the best of them
+// How far the best resident gets between a stage's pass score and its highest score.
+constexpr double kBestShare = 0.55;
 
 const Json& stageRow(int64_t stage) { return table("classicStage")[std::to_string(stage)]; }
 const Json& config(std::string_view field) { return table("classicConfig")[field]; }
-// Of a list whose last number holds for all above.
-int64_t numberAt(const std::vector<int64_t>& all, int64_t place) {
-    return all[size_t(std::clamp<int64_t>(place, 0, int64_t(all.size()) - 1))];
+// Returns a number of a list. Its last number also stands for all higher indices.
+int64_t numberAt(const std::vector<int64_t>& numbers, int64_t index) {
+    return numbers[size_t(std::clamp<int64_t>(index, 0, int64_t(numbers.size()) - 1))];
 }
 
 Json& recordOf(Json& account) { return account.ensure("classic"); }
@@ -38,28 +40,29 @@ const Json& stageOf(const Json& account, int64_t stage) { return account["classi
 
 Status statusOf(const Json& account, int64_t stage) {
     if (stageOf(account, stage)["passed"].flag()) return passed;
-    const int64_t before = stageRow(stage)["unlockType"].integer();
-    return before == 0 || stageOf(account, before)["passed"].flag() ? open : locked;
+    const int64_t previousStage = stageRow(stage)["unlockType"].integer();
+    return previousStage == 0 || stageOf(account, previousStage)["passed"].flag() ? open : locked;
 }
 
-// --- Stamina. It grows back up to its limit; what is bought or given may go beyond.
+// --- Stamina. It regenerates up to its limit. Bought and free stamina may exceed the limit.
 
-int64_t mostPower(const Json& account) {
+int64_t maxPower(const Json& account) {
     const int level = vipLevel(account);
     return config("power").integer() + (level ? numberAt(numbersIn(config("powerAdd").text()), level - 1) : 0);
 }
 
-// Brings the record up to date.
+// Returns the stamina record, with everything that has regenerated so far.
 Json& powerOf(Call& call) {
-    const int64_t now = call.server.now(), most = mostPower(call.account);
-    const auto grows = numbersIn(config("aotoPram").text());  // each so many minutes, so much
+    const int64_t now = call.server.now(), maximum = maxPower(call.account);
+    const auto regeneration = numbersIn(config("aotoPram").text());  // minutes, and the stamina that returns in them
     Json& power = recordOf(call.account).ensure("power");
-    if (!power.has("now")) power = {{"now", most}, {"at", now}};
-    if (power["at"].integer() > now) power.set("at", now);  // the clock was ahead
-    const int64_t rounds = (now - power["at"].integer()) / (grows[0] * kMinuteMillis);
-    if (power["now"].integer() < most) power.set("now", std::min(most, power["now"].integer() + rounds * grows[1]));
-    power.addTo("at", rounds * grows[0] * kMinuteMillis);
-    if (power["now"].integer() >= most) power.set("at", now);
+    if (!power.has("now")) power = {{"now", maximum}, {"at", now}};
+    if (power["at"].integer() > now) power.set("at", now);  // the clock was ahead before
+    const int64_t rounds = (now - power["at"].integer()) / (regeneration[0] * kMinuteMillis);
+    if (power["now"].integer() < maximum)
+        power.set("now", std::min(maximum, power["now"].integer() + rounds * regeneration[1]));
+    power.addTo("at", rounds * regeneration[0] * kMinuteMillis);
+    if (power["now"].integer() >= maximum) power.set("at", now);
     return power;
 }
 
@@ -67,26 +70,27 @@ int boughtToday(Call& call) {
     const Json& bought = call.account["classic"]["bought"];
     return bought["day"].integer() == gameDay(call.server.now()) ? int(bought["times"].integer()) : 0;
 }
-// "3&20|40,80,160,320": times a day, stamina each, prices.
-int64_t powerPrice(int times) {
+// `buyPram` has the purchases a day, the stamina of each, and the prices: "3&20|40,80,160,320".
+int64_t powerPrice(int alreadyBought) {
     auto rules = numbersIn(config("buyPram").text());
-    return numberAt({rules.begin() + 2, rules.end()}, times);
+    return numberAt({rules.begin() + 2, rules.end()}, alreadyBought);
 }
 
+// Returns today's free stamina, or absent if it has been claimed or its hour is over.
 Json nextFree(Call& call) {
-    const auto rules = numbersIn(config("timingPram").text());  // the hour, and how much
+    const auto rules = numbersIn(config("timingPram").text());  // the hour, and the stamina
     const int64_t now = call.server.now(), hour = now / kMinuteMillis / 60 + 8;
     if (hour % 24 > rules[0] || call.account["classic"]["freeDay"].integer(-1) == gameDay(now)) return {};
     return {{"hour", rules[0]}, {"power", rules[1]}, {"status", int(hour % 24 == rules[0])}};
 }
 
 Json powerInfo(Call& call) {
-    const auto grows = numbersIn(config("aotoPram").text()), free = numbersIn(config("timingPram").text()),
+    const auto regeneration = numbersIn(config("aotoPram").text()), free = numbersIn(config("timingPram").text()),
                buy = numbersIn(config("buyPram").text());
     const int times = boughtToday(call);
     Json info{{"power", powerOf(call)["now"]},
-              {"total", mostPower(call.account)},
-              {"autoPram", {{"minute", grows[0]}, {"power", grows[1]}}},
+              {"total", maxPower(call.account)},
+              {"autoPram", {{"minute", regeneration[0]}, {"power", regeneration[1]}}},
               {"free", Json::list({Json{{"hour", free[0]}, {"power", free[1]}}})},
               {"freeStatus", 0},
               {"buy", {{"times", buy[0]}, {"power", buy[1]}, {"price", powerPrice(times)}}},
@@ -109,24 +113,25 @@ Json buyPower(Call& call) {
     if (times >= rules[0]) return refused(notDue, "今日次数已用完");
     const int64_t price = powerPrice(times);
     if (!call.isUpToDate("price", price)) return outOfDate();
-    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
+    if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
+        return refused(tooLittle, reason);
     recordOf(call.account).set("bought", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
     return ok({{"spend", price},
                {"power", powerOf(call).addTo("now", rules[1])["now"]},
                {"next", {{"power", rules[1]}, {"price", powerPrice(times + 1)}, {"buyTimes", times + 1}}}});
 }
 
-// --- Boards. What residents have done follows from who they are.
+// --- Boards. The results of the residents depend only on who they are.
 
-int64_t furthestStageOf(const Resident& who) {  // few get far
-    return std::min(who.pick("classic.reach", kFurthestResidentStage),
-                    who.pick("classic.reach2", kFurthestResidentStage)) +
+int64_t furthestStageOf(const Resident& resident) {  // few get far
+    return std::min(resident.pick("classic.reach", kFurthestResidentStage),
+                    resident.pick("classic.reach2", kFurthestResidentStage)) +
            1;
 }
-int64_t bestOf(const Resident& who, int64_t stage) {
-    if (furthestStageOf(who) < stage) return 0;
+int64_t bestOf(const Resident& resident, int64_t stage) {
+    if (furthestStageOf(resident) < stage) return 0;
     constexpr int kSteps = 1000;
-    const double skill = double(who.pick("classic." + std::to_string(stage), kSteps)) / kSteps;
+    const double skill = double(resident.pick("classic." + std::to_string(stage), kSteps)) / kSteps;
     const int64_t pass = stageRow(stage)["passCondition"].integer(), top = stageRow(stage)["passPoint"].integer();
     return pass + int64_t(skill * skill * kBestShare * double(top - pass));
 }
@@ -136,22 +141,25 @@ int64_t furthestStageOf(const Json& account) {
     return stage;
 }
 
-const std::string kList = "classic ";  // and the stage: its best scores; without one: how far everybody has come
+// Name of the ranked list with the furthest stage of each player. Followed by a stage's number, it is the list with the
+// best scores on that stage.
+const std::string kList = "classic ";
 
 template <class OfResident>
-Standings boardOf(LocalServer& server, const std::string& list, OfResident ofResident) {
+Standings boardOf(LocalServer& server, const std::string& list, OfResident valueOf) {
     std::vector<Standing> residents;
-    for (Resident who{1}; who.number <= kResidents; ++who.number)
-        if (const int64_t value = ofResident(who); value > 0) residents.push_back({who.accid(), value});
+    for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
+        if (const int64_t value = valueOf(resident); value > 0) residents.push_back({resident.accid(), value});
     return {server, list, std::move(residents)};
 }
 Standings scoresOf(LocalServer& server, int64_t stage) {
-    return boardOf(server, kList + std::to_string(stage), [&](const Resident& who) { return bestOf(who, stage); });
+    return boardOf(server, kList + std::to_string(stage),
+                   [&](const Resident& resident) { return bestOf(resident, stage); });
 }
 Standings furthestStageBoard(LocalServer& server) {
-    return boardOf(server, kList, [](const Resident& who) { return furthestStageOf(who); });
+    return boardOf(server, kList, [](const Resident& resident) { return furthestStageOf(resident); });
 }
-int64_t placeOn(const Standings& board, const std::string& accid) {  // 0: beyond its end
+int64_t placeOn(const Standings& board, const std::string& accid) {  // 0 if it isn't on the board
     const int64_t place = board.placeOf(accid);
     return place <= kPlaces ? place : 0;
 }
@@ -165,11 +173,12 @@ Json rows(Call& call, const Standings& board, const char* field) {
 
 // --- Chapters and stages
 
-// Of a first pass: a tenth of the design table's gold, which would be four days' in one evening.
+// The reward for the first pass of a stage. The gold in the table would be four days' income for one evening, so
+// players get a tenth of it.
 Goods rewardOf(int64_t stage) {
-    constexpr int kPart = 10;
+    constexpr int kGoldDivisor = 10;
     Goods goods = goodsIn(stageRow(stage)["reward"].text());
-    goods.gold /= kPart;
+    goods.gold /= kGoldDivisor;
     return goods;
 }
 std::string asText(const Goods& goods) {  // "6,1000;44023,1"
@@ -198,12 +207,13 @@ Json stageRecord(Call& call, int64_t stage) {
 
 const Json& chapterRow(int64_t chapter) { return table("classicChapter")[std::to_string(chapter)]; }
 
-int rewardStatus(const Json& account, int64_t chapter) {
-    enum { ahead, claimable, claimed };
+enum RewardStatus { unmet, claimable, claimed };
+RewardStatus rewardStatus(const Json& account, int64_t chapter) {
     if (account["classic"]["chapters"].contains(chapter)) return claimed;
     const auto stages = numbersIn(chapterRow(chapter)["stage"].text());
-    return std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; }) ? claimable
-                                                                                                          : ahead;
+    const bool allPassed =
+        std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; });
+    return allPassed ? claimable : unmet;
 }
 
 int64_t wornOf(const Json& account) { return account["classic"]["worn"].integer(kFirstSkin); }
@@ -220,7 +230,7 @@ Json index(Call& call) {
     return ok({{"power", powerInfo(call)},
                {"fighting", wornOf(call.account)},
                {"chapterReward",
-                {{"status", rewardStatus(call.account, chapter)},
+                {{"status", int(rewardStatus(call.account, chapter))},
                  {"video", numbersIn(pram)[0]},
                  {"reward", pram.substr(pram.find('|') + 1)}}},
                {"stageIds", ids},
@@ -229,18 +239,19 @@ Json index(Call& call) {
 
 Json chapterReward(Call& call) {
     const int64_t chapter = call.params["chapter"].integer();
-    if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != 1)
+    if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != claimable)
         return refused(notDue, "现在还不能领取");
     const std::string pram = chapterRow(chapter)["chapterPram"].text();
     recordOf(call.account).ensure("chapters").push(chapter);
     return ok(reward(call, goodsIn(pram.substr(pram.find('|') + 1))));
 }
 
-// --- Runs. A revival gives the run a new id; the old one ends. How a run has ended may be told when the next one has begun:
-// the last few stay open, each as long as it was played.
+// --- Runs. A revival gives the run a new id. The result of a run may arrive after the next run has begun, so the last
+// few runs stay open (RecentRuns.h).
 
 Json& runsOf(Json& account) { return recordOf(account).ensure("open"); }
 
+// Older accounts have a single run.
 Migration oneRun([](Json& account) {
     if (const Json run = account["classic"]["run"]; run.exists()) {
         account.ensure("classic").erase("run");
@@ -253,26 +264,27 @@ std::string newRunId(Call& call) {
     return call.accid + "_" + std::to_string(number);
 }
 
-// The run that the request is about; null when it is over. It answers to the id before its last revival, too.
+// Returns the run of a request, or null if it has ended. Also finds it by the id that it had before its last revival.
 Json* runOf(Call& call) {
     const Json& id = call.params["gameId"];
     Json &runs = runsOf(call.account), *run = runs.find("id", id);
-    const bool heard = run;
+    const bool hasCurrentId = run;
     if (!run) run = runs.find("before", id);
     if (!run || !id.isSet() || (*run)["stage"] != call.params["stage"]) return nullptr;
-    if (heard || call.params["score"].integer() > (*run)["fell"].integer()) run->set("spent", 0);  // played on
+    // The game has received the reply to the revival, so its price won't be refunded.
+    if (hasCurrentId || call.params["score"].integer() > (*run)["fell"].integer()) run->set("spent", 0);
     return run;
 }
-// Who ends it under the id before the revival, where the snake fell, never heard of that: it is as if there had been none, and
-// what it cost is given back.
+// Returns the run that a request ends. If the game sends the id from before the last revival and no higher score, it
+// never got the reply to that revival. Then the revival is undone and refunded, within a minute.
 Json* endedRun(Call& call) {
     Json* run = runOf(call);
     const int64_t spent = run ? (*run)["spent"].integer() : 0;
     if (spent == 0 || call.server.now() - (*run)["revivedAt"].integer() > kRevivalRefundMillis) return run;
     run->set("id", call.params["gameId"]).set("spent", 0).erase("before");
     reward(call.account, call.server.now(), {.diamonds = spent});
-    const Json purse{{"itemId", ItemId::diamonds}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
-    call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({purse})}});
+    const Json diamonds{{"itemId", ItemId::diamonds}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
+    call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({diamonds})}});
     return run;
 }
 void endRun(Call& call, const Json* run) { runsOf(call.account).erase(run); }
@@ -281,11 +293,11 @@ Json refuseEndedRun() { return refused(closed, "这一局已经结束"); }
 int64_t reportedScore(Call& call, int64_t stage) {
     return std::clamp<int64_t>(call.params["score"].integer(), 0, stageRow(stage)["passPoint"].integer());
 }
-// So many apples as there was time for.
+// Limits the score to the apples that the run had time for.
 int64_t plausibleScore(Call& call, const Json& run) {
-    const int64_t stage = run["stage"].integer(), step = numbersIn(stageRow(stage)["addSpeed"].text())[2];
+    const int64_t stage = run["stage"].integer(), stepMillis = numbersIn(stageRow(stage)["addSpeed"].text())[2];
     return std::min(reportedScore(call, stage),
-                    RecentRuns::durationMillis(run, call.server) / (kStepsToAnApple * step));
+                    RecentRuns::durationMillis(run, call.server) / (kMinStepsPerApple * stepMillis));
 }
 
 Json& keepScore(Call& call, int64_t stage, int64_t score) {
@@ -320,12 +332,12 @@ Json start(Call& call) {
                  {"isVip", int(vipSeconds(call.account, call.server.now()) != 0)}}}});
 }
 
-// Asked again, since the answer was lost, it gives the same answer and takes nothing.
+// If the game repeats the request because the reply got lost, it gets the same reply and pays nothing.
 Json revive(Call& call) {
     enum { byDiamonds, byAd };
-    const Json& before = call.params["gameId"];
-    if (const Json* known = before.isSet() ? runsOf(call.account).find("before", before) : nullptr)
-        return ok({{"gameId", (*known)["id"]}, {"spend", 0}});
+    const Json& oldId = call.params["gameId"];
+    if (const Json* revivedRun = oldId.isSet() ? runsOf(call.account).find("before", oldId) : nullptr)
+        return ok({{"gameId", (*revivedRun)["id"]}, {"spend", 0}});
     Json* run = runOf(call);
     if (!run) return refuseEndedRun();
     const int64_t used = (*run)["revived"].integer();
@@ -333,9 +345,10 @@ Json revive(Call& call) {
     const int64_t price =
         call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
     snapshotSpending(call);
-    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
+    if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
+        return refused(tooLittle, reason);
     const std::string id = newRunId(call);
-    run->set("before", before)
+    run->set("before", oldId)
         .set("id", id)
         .set("fell", plausibleScore(call, *run))
         .set("revived", used + 1)
@@ -344,19 +357,22 @@ Json revive(Call& call) {
     return ok({{"gameId", id}, {"spend", price}});
 }
 
-// What the board says to a player who might go on.
+// Tells a player who may buy a revival how many points are missing for a better place.
 Json reviveInfo(Call& call) {
-    enum { ownRecord = 1, toBoard, toOvertake, history };
+    enum { beatOwnRecord = 1, enterBoard, overtake, alreadyFirst };
     const int64_t stage = call.params["stage"].integer();
     if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
     const int64_t score = reportedScore(call, stage), best = stageOf(call.account, stage)["best"].integer();
     const Standings board = scoresOf(call.server, stage);
-    const int64_t ahead = board.countAbove(score - 1) - (best >= score), last = std::min(kPlaces, board.size());
-    Json desc{{"type", int(ownRecord)}};
-    if (ahead == 0) desc = {{"type", int(history)}};
+    const int64_t playersAhead = board.countAbove(score - 1) - (best >= score), last = std::min(kPlaces, board.size());
+    Json desc{{"type", int(beatOwnRecord)}};
+    if (playersAhead == 0) desc = {{"type", int(alreadyFirst)}};
     else if (score <= best) return ok({{"descInfo", desc}});
-    else if (ahead >= kPlaces - 1) desc = {{"type", int(toBoard)}, {"score", board[last - 1].value - score + 1}};
-    else desc = {{"type", int(toOvertake)}, {"score", board[ahead - 1].value - score + 1}, {"before", ahead}};
+    else if (playersAhead >= kPlaces - 1)
+        desc = {{"type", int(enterBoard)}, {"score", board[last - 1].value - score + 1}};
+    else
+        desc = {
+            {"type", int(overtake)}, {"score", board[playersAhead - 1].value - score + 1}, {"before", playersAhead}};
     return ok({{"descInfo", desc}});
 }
 
@@ -367,7 +383,8 @@ Json fail(Call& call) {
     return ok();
 }
 
-// The first pass pays and opens the next stage. The run may go on for the highest score.
+// Handles the first pass of a stage, which pays a reward and unlocks the next stage. The run may go on for a high
+// score.
 Json pass(Call& call) {
     Json* run = runOf(call);
     if (!run) return refuseEndedRun();
@@ -379,23 +396,25 @@ Json pass(Call& call) {
     return ok(reward(call, rewardOf(stage)));
 }
 
-// The run may have passed the stage, and the word of that is still on its way: then it stays open for it.
+// Handles the end of a run for a high score. If the report of the first pass is still on its way, the run stays open
+// for it.
 Json settle(Call& call) {
     Json* run = endedRun(call);
     if (!run || run->has("over")) return refuseEndedRun();
     const int64_t stage = (*run)["stage"].integer(), score = plausibleScore(call, *run);
-    const bool done = statusOf(call.account, stage) == passed;
-    if (!done && score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "先通过这一关吧");
-    // The run that has passed the stage began without a record.
-    const bool isNew = !done || (*run)["isNew"].flag() || score > stageOf(call.account, stage)["best"].integer();
+    const bool wasPassed = statusOf(call.account, stage) == passed;
+    if (!wasPassed && score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "先通过这一关吧");
+    // The score of a first pass is already stored as the best one, although this run has set it.
+    const bool isNew = !wasPassed || (*run)["isNew"].flag() || score > stageOf(call.account, stage)["best"].integer();
     keepScore(call, stage, score);
-    done ? endRun(call, run) : void(run->set("over", true));
+    if (wasPassed) endRun(call, run);
+    else run->set("over", true);
     const Json record = stageRecord(call, stage);
     return ok({{"first", record["first"]},
                {"info", {{"isNew", isNew}, {"rank", record["rank"]}, {"score", record["score"]}}}});
 }
 
-// --- Skins. One that is owned lies in the bag, wherever it came from.
+// --- Skins. Each one that the player owns is an item in the bag.
 
 bool ownsSkin(const Json& account, int id) { return id == kFirstSkin || propCount(account, id) > 0; }
 
@@ -405,13 +424,13 @@ Json skins(Call& call) {
         {Json{{"id", kFirstSkin}, {"skinName", kFirstSkinName}, {"fighting", worn == kFirstSkin}, {"state", 1}}});
     for (const auto& [key, row] : table("classicSkin").members()) {
         const int id = int(Json(key).integer());
-        const auto way = numbersIn(row["unlockWay"].text());  // 1: for diamonds, and how many
+        const auto unlockWay = numbersIn(row["unlockWay"].text());  // 1 (for diamonds), and the price
         list.push({{"id", id},
                    {"skinName", row["skinName"]},
                    {"fighting", worn == id},
                    {"state", int(ownsSkin(call.account, id))},
-                   {"buy_type", way[0]},
-                   {"buy_need", way[1]},
+                   {"buy_type", unlockWay[0]},
+                   {"buy_need", unlockWay[1]},
                    {"dressNum", row["dressNum"]}});
     }
     return ok({{"list", list}});
@@ -422,8 +441,8 @@ Json buySkin(Call& call) {
     const Json& row = table("classicSkin")[std::to_string(id)];
     if (!row.exists()) return refused(noSuchStage, "没有找到皮肤");
     if (ownsSkin(call.account, id)) return refused(notDue, "已拥有该皮肤");
-    if (std::string why = charge(call.account, {.diamonds = numbersIn(row["unlockWay"].text())[1]}); !why.empty())
-        return refused(tooLittle, why);
+    if (std::string reason = charge(call.account, {.diamonds = numbersIn(row["unlockWay"].text())[1]}); !reason.empty())
+        return refused(tooLittle, reason);
     addDressValue(call.account, row["dressNum"].integer());
     return ok(reward(call, {.props = {{id, 1}}}));
 }
@@ -435,11 +454,23 @@ Json wearSkin(Call& call) {
     return ok();
 }
 
+Json scoreBoard(Call& call) {
+    const int64_t stage = call.params["stage"].integer();
+    if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
+    return ok({{"list", rows(call, scoresOf(call.server, stage), "score")}});
+}
+Json stageBoard(Call& call) {
+    const auto board = furthestStageBoard(call.server);
+    return ok({{"list", rows(call, board, "stage")},
+               {"stage", furthestStageOf(call.account)},
+               {"rank", placeOn(board, call.accid)}});
+}
+
 Feature classic("classic", [](Handlers& on) {
     on.enterLists([](const Json& account, const EnterList& enter) {
         for (const auto& [stage, record] : account["classic"]["stages"].members())
             if (record["best"].integer() > 0) enter(kList + stage, record["best"].integer());
-        if (const int64_t reach = furthestStageOf(account); reach > 0) enter(kList, reach);
+        if (const int64_t furthest = furthestStageOf(account); furthest > 0) enter(kList, furthest);
     });
     on.newAccount([](Json& account) { account.set("classic", Json::object()); });
     on.link("classic_index", index);
@@ -455,16 +486,7 @@ Feature classic("classic", [](Handlers& on) {
     on.link("classic_buy", buySkin);
     on.link("classic_set_skin", wearSkin);
     on.link("classic_chapter_reward", chapterReward);
-    on.link("classic_rank", [](Call& call) {
-        const int64_t stage = call.params["stage"].integer();
-        if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
-        return ok({{"list", rows(call, scoresOf(call.server, stage), "score")}});
-    });
-    on.link("barrier_rank", [](Call& call) {
-        const auto board = furthestStageBoard(call.server);
-        return ok({{"list", rows(call, board, "stage")},
-                   {"stage", furthestStageOf(call.account)},
-                   {"rank", placeOn(board, call.accid)}});
-    });
+    on.link("classic_rank", scoreBoard);
+    on.link("barrier_rank", stageBoard);
 });
 }  // namespace

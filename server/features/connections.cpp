@@ -1,4 +1,4 @@
-// The logins of the three sockets, and what a player is told who is in no room and no match.
+// Logins on the three sockets, and notices that players send to each other.
 
 #include <algorithm>
 #include <set>
@@ -16,68 +16,69 @@
 
 namespace {
 Json gameLogin(Call& call) {
-    Json known{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"]["teamMatches"].integer()}}}}}};
-    enum { idle = 1, matching, playing };
-    enum { rankedTeams = 1, blackHole = 5 };
+    Json extraInfo{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"]["teamMatches"].integer()}}}}}};
+    enum State { idle = 1, matching, playing };
+    enum Mode { none, rankedTeams, blackHole = 5 };
     const Json room = roomOf(call.server, call.accid);
-    // Who waited when the connection broke goes on waiting.
-    return {{"roomId", room["id"].integer()},
-            {"mode", !room.exists()              ? 0
-                     : room["model"] == "devour" ? blackHole
-                                                 : rankedTeams},
-            {"state", room.exists()                          ? playing
-                      : isSearching(call.server, call.accid) ? matching
-                                                             : idle},
-            {"jsonStr", known.dump()}};
+    Mode mode = none;
+    // A player who was searching when the connection broke still is.
+    State state = isSearching(call.server, call.accid) ? matching : idle;
+    if (room.exists()) {
+        mode = room["model"] == "devour" ? blackHole : rankedTeams;
+        state = playing;
+    }
+    return {
+        {"roomId", room["id"].integer()}, {"mode", int(mode)}, {"state", int(state)}, {"jsonStr", extraInfo.dump()}};
 }
 
-// Broadcast, server, friends, family.
+// Returns the channels for broadcasts, the server, friends and the family.
 Json channelsOf(const Json& account) {
     std::string family = account["familyId"].text();
     return Json::list({"area_1", "server_1_1", "friend_0", family.empty() ? "family_0" : "group_" + family});
 }
 
-// A notice of one player to all who are there, or to some.
+// Passes a player's notice on to everybody or to some players.
 void relay(Call& call) {
     enum { everybody = 1 };
-    constexpr size_t kLongest = 2000, kMostReceivers = 200;  // bytes
-    constexpr int kOften = 10, kOftenToAll = 40;             // in ten seconds; these of all players
+    constexpr size_t kMaxBytes = 2000, kMaxReceivers = 200;
+    // The limits for ten seconds: for one player, and for notices to everybody from all players.
+    constexpr int kMaxNotices = 10, kMaxNoticesToAll = 40;
     const Json notice{{"type", call.params["type"].integer()}, {"msg", call.params["msg"].text()}};
-    if (notice["msg"].text().size() > kLongest || !withinRateLimit(call, "notices", kOften, 10'000)) return;
+    if (notice["msg"].text().size() > kMaxBytes || !withinRateLimit(call, "notices", kMaxNotices, 10'000)) return;
     if (notice["type"] == everybody) {
-        if (withinRateLimit(call.server, "notices to everybody", kOftenToAll, 10'000))
+        if (withinRateLimit(call.server, "notices to everybody", kMaxNoticesToAll, 10'000))
             call.server.broadcast(Channel::game, Messages::SendSysMsg, notice);
         return;
     }
     std::vector<std::string> receivers;
     if (call.params["accid"].isList())
-        for (const Json& one : call.params["accid"])
-            if (receivers.size() < kMostReceivers && !std::ranges::count(receivers, one.text()))
-                receivers.push_back(one.text());
+        for (const Json& receiver : call.params["accid"])
+            if (receivers.size() < kMaxReceivers && !std::ranges::count(receivers, receiver.text()))
+                receivers.push_back(receiver.text());
     call.server.sendMessage(Channel::game, receivers, Messages::SendSysMsg, notice);
 }
 
 struct OnlinePlayers {
     explicit OnlinePlayers(LocalServer&) {}
-    std::set<std::string> there = {};
+    std::set<std::string> ids = {};
 };
 
-// Who keeps a server for friends reads who comes and goes. Who logs in on another device, or before a broken line was
-// noticed, has been there all the time.
-void logPresence(Call& call, bool comes) {
+// On a server for friends, logs who comes and goes. A player who logs in on another device, or before the server has
+// noticed a broken connection, was online all the time.
+void logPresence(Call& call, bool isLogin) {
     const ServerOptions& options = call.server.options();
-    std::set<std::string>& there = call.server.runtimeState<OnlinePlayers>().there;
-    const bool news = comes ? there.insert(call.accid).second : there.erase(call.accid) > 0;
-    if (!news || !options.unlockSharedModes || !options.log) return;
-    options.log(sanitizeName(call.account["user"]["nickname"].text()) + (comes ? " has come" : " has gone") +
-                "; playing now: " + std::to_string(there.size()));
+    std::set<std::string>& online = call.server.runtimeState<OnlinePlayers>().ids;
+    const bool hasChanged = isLogin ? online.insert(call.accid).second : online.erase(call.accid) > 0;
+    if (!hasChanged || !options.unlockSharedModes || !options.log) return;
+    options.log(sanitizeName(call.account["user"]["nickname"].text()) + (isLogin ? " has come" : " has gone") +
+                "; playing now: " + std::to_string(online.size()));
 }
 
 Feature connections("connections", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("progress", {{"teamMatches", 0}}); });
     on.message(Messages::LoginIn, [](Call& call) {
         const Json answer = gameLogin(call);
-        leaveTeam(call);  // one who comes back is in none
+        leaveTeam(call);  // a player who logs in is in no team
         call.answer(Messages::LoginIn, answer);
         sendMissedFamilyNews(call);
         logPresence(call, true);
@@ -89,13 +90,14 @@ Feature connections("connections", [](Handlers& on) {
         sendMissedMessages(call);
     });
     on.message(Messages::CrossLogin, [](Call& call) {
-        enum { none, starting, running, gone = 4 };
+        enum State { none, starting, running, gone = 4 };
         const Matches& matches = Matches::of(call.server);
         const Json room = matches.roomOf(call.accid, false),
-                   lost = call.account["room"];  // when the server was started anew
-        const int state = room.exists() ? (matches.hasBegun(room) ? running : starting) : lost.exists() ? gone : none;
+                   lost = call.account["room"];  // set if the server was restarted during a match
+        State state = lost.exists() ? gone : none;
+        if (room.exists()) state = matches.hasBegun(room) ? running : starting;
         call.answer(Messages::CrossLogin, {{"roomId", (room.exists() ? room : lost)["id"].integer()},
-                                           {"state", state},
+                                           {"state", int(state)},
                                            {"mapid", room["mapId"].integer()},
                                            {"mapversion", room["mapVersion"].text("")}});
     });

@@ -1,9 +1,9 @@
-// What the diamond shop does beside selling: colourful diamonds become diamonds.
+// Exchanges colourful diamonds for diamonds, in the diamond shop.
 
 #include "server/Money.h"
 
 namespace {
-constexpr int kTooFew = 402;
+constexpr int kTooFew = 402;  // error code
 
 Json exchange(Call& call) {
     Json& wallet = call.account.ensure("wallet");

@@ -1,7 +1,7 @@
-// The divination house: a run costs coins or an advert and climbs a ladder of thirty levels, on each of which a card brings
-// medals, more of them the higher it stands. The imp ends the run, and with it goes what it had won, unless the player goes on
-// for an advert; then it comes the more often. Who leaves in time keeps it. Each fifth level is a full moon: twice as much, and
-// no imp. Each kind of medal buys prizes of its own.
+// The divination house. A run costs coins or an ad. It climbs up to thirty levels, and on each level a card grants
+// medals, more of them on higher levels. If the card is the imp, the run ends and its medals are lost, unless the
+// player goes on for an ad. After that, the imp comes more often. A player who stops in time keeps the medals. Every
+// fifth level is a full moon, which grants twice as many medals and has no imp. Players exchange the medals for prizes.
 
 #include <algorithm>
 
@@ -17,32 +17,36 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kNone = 1, kOver = 2;
-constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
-constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
-constexpr const char* kDivinationFunction = "19";  // of the functions
+constexpr int kNotPossible = 1, kOver = 2;
+constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;  // three kinds of medals follow the first one
+constexpr int kLevels = 30;
+constexpr int kLevelsPerBand = 10;  // levels of a band have the same chances
+constexpr int kFullMoonInterval = 5;
+constexpr int kSafeLevels = 2;                     // the first levels, which have no imp
+constexpr const char* kDivinationFunction = "19";  // key in `account.locks`
 
-const Json& rules(const char* what) { return Economy::at("divination").at(what); }
-int64_t amount(const char* what) { return rules(what).integer(); }
+const Json& rules(const char* path) { return Economy::at("divination").at(path); }
+int64_t amount(const char* path) { return rules(path).integer(); }
 
 RewardState statusOf(const Json& today, const Json& task) {
     return rewardState(today["claimed"].contains(task["id"]),
                        today[task["counts"].text()].integer() >= task["need"].integer());
 }
 
-// To who doesn't know the house yet, no letter speaks of it.
+// Returns true if the player has unlocked the house. Other players get no mail about it.
 bool isOpen(const Json& account) {
-    const Json& lock = account["locks"][kDivinationFunction];  // an account without locks has all open
+    const Json& lock = account["locks"][kDivinationFunction];  // absent in accounts that have everything unlocked
     return !lock.exists() || lock.integer() > 0;
 }
 
+// Returns the player's record of the day. Before a new day, sends the rewards of finished tasks by mail.
 Json& todayOf(Call& call) {
     Json& house = call.account.ensure("divination");
     if (house["today"]["day"] != gameDay(call.server.now())) {
-        Goods left;
+        Goods unclaimed;
         for (const Json& task : rules("tasks"))
-            if (statusOf(house["today"], task) == claimable) left += {.props = {{kCoin, task["coins"].integer()}}};
-        if (isOpen(call.account)) sendUnclaimed(call, "占卜屋", left);
+            if (statusOf(house["today"], task) == claimable) unclaimed += {.props = {{kCoin, task["coins"].integer()}}};
+        if (isOpen(call.account)) sendUnclaimed(call, "占卜屋", unclaimed);
     }
     return todaysRecord(house, call.server.now());
 }
@@ -53,24 +57,31 @@ int64_t advertsLeft(Call& call) {
     return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer());
 }
 
-// A run that still stands at its first card: nobody may have heard that it had begun, and it begins once more for nothing.
+// Returns true for a run that is still at its first card. Its first reply may have got lost, so the player can begin it
+// again without paying.
 bool isAtFirstCard(const Json& run) { return run["level"].integer() == 1; }
 
 // --- The house
 
-int medalOf(int exchange) { return kFirstMedal + (exchange <= 2 ? 0 : exchange <= 5 ? 2 : 1); }
+// Returns the kind of medals that an exchange takes.
+int medalOf(int exchangeId) {
+    if (exchangeId <= 2) return kFirstMedal;
+    return exchangeId <= 5 ? kFirstMedal + 2 : kFirstMedal + 1;
+}
 
 bool isOwned(Call& call, const Json& prize) { return !isOfUse(call.account, rewardIn(prize["goods"].text())[0].id); }
 
 Json page(Call& call) {
     const int64_t now = call.server.now();
-    // What such a run has cost is told as the player's, save to who is playing it.
+    // Such a run can begin again for free. So its price is shown as not paid yet, unless the player is in it now
+    // (`run`).
     const Json& run = call.account["divination"]["run"];
-    const bool again = isAtFirstCard(run) && run["id"] != call.params["run"], advert = run["advert"].flag();
+    const bool canRestart = isAtFirstCard(run) && run["id"] != call.params["run"], isForAd = run["advert"].flag();
     Json props = Json::list(), exchange = Json::list();
     for (int id = kCoin; id <= kCoin + kMedals; ++id)
-        props.push({{"id", id},
-                    {"num", propCount(call.account, id) + (id == kCoin && again && !advert ? amount("coins") : 0)}});
+        props.push(
+            {{"id", id},
+             {"num", propCount(call.account, id) + (id == kCoin && canRestart && !isForAd ? amount("coins") : 0)}});
     for (const Json& row : rules("exchange")) {
         const int id = int(exchange.size()) + 1;
         exchange.push({{"id", id},
@@ -80,18 +91,18 @@ Json page(Call& call) {
                        {"need", row["need"]},
                        {"owned", propCount(call.account, medalOf(id))}});
     }
-    const int64_t runs = runsLeft(call) + again;
+    const int64_t runs = runsLeft(call) + canRestart;
     return ok({{"surTimes", runs},
-               {"advSurTimes", std::min(runs, advertsLeft(call) + (again && advert))},
+               {"advSurTimes", std::min(runs, advertsLeft(call) + (canRestart && isForAd))},
                {"prop", props},
                {"start_date", firstDayOf(Period::month, now, "%-m月%-d日")},
                {"end_date", lastDayOf(Period::month, now, "%-m月%-d日")},
                {"exchange", exchange}});
 }
 
-// --- A run
+// --- Runs
 
-bool isFullMoon(int level) { return level % kFullMoon == 0; }
+bool isFullMoon(int level) { return level % kFullMoonInterval == 0; }
 
 Goods wonIn(const Json& run) {
     Goods goods;
@@ -99,7 +110,7 @@ Goods wonIn(const Json& run) {
     return goods;
 }
 
-// Hands over what it has brought, once. The last level does so by itself; who leaves after it is told once more.
+// Grants the medals of a run, once. The last level grants them at once, and `finish` then only lists them.
 void payRun(Call& call, Json& run) {
     if (run["paid"].flag()) return;
     run.set("paid", true);
@@ -113,52 +124,53 @@ Json finish(Call& call) {
     return won;
 }
 
-// A run that was not ended properly pays all the same, but for one that the imp stopped.
-void finishOld(Call& call) {
+// Pays a run that the player left without collecting its medals, unless the imp ended it.
+void finishAbandoned(Call& call) {
     const Json& run = call.account["divination"]["run"];
     if (run.exists() && !run["imp"].flag()) finish(call);
 }
 
 void drawCard(Call& call, Json& run) {
-    const int level = int(run["level"].integer()), band = (level - 1) / kBand;
-    auto dice = [&](const char* what, int of) {
-        return Resident{}.pick(call.accid + what + std::to_string(level) + "," + std::to_string(call.server.now()), of);
+    const int level = int(run["level"].integer()), band = (level - 1) / kLevelsPerBand;
+    auto pick = [&](const char* question, int count) {
+        return Resident{}.pick(call.accid + question + std::to_string(level) + "," + std::to_string(call.server.now()),
+                               count);
     };
     if (run["imp"].flag()) run.addTo("chased", 1);
-    const int64_t often = rules("impPercent")[band].integer() + run["chased"].integer() * amount("impAgain");
-    run.set("imp", level > kSafeLevels && !isFullMoon(level) && dice("imp", 100) < often);
+    const int64_t impPercent = rules("impPercent")[band].integer() + run["chased"].integer() * amount("impAgain");
+    run.set("imp", level > kSafeLevels && !isFullMoon(level) && pick("imp", 100) < impPercent);
     if (run["imp"].flag()) return;
-    const int medal = dice("medal", kMedals);
+    const int medal = pick("medal", kMedals);
     const int64_t num = rules("medals")[band][medal].integer() * (isFullMoon(level) ? 2 : 1);
     run.set("last", {{"id", kFirstMedal + medal}, {"num", num}});
-    if (Json* known = run.ensure("won").find("id", kFirstMedal + medal)) known->addTo("num", num);
+    if (Json* existing = run.ensure("won").find("id", kFirstMedal + medal)) existing->addTo("num", num);
     else run.ensure("won").push(run["last"]);
 }
 
-// "" when a run has been paid, else why not.
+// Begins a run, or begins one again that is still at its first card. Returns "" or the reason for a refusal.
 std::string begin(Call& call) {
-    const bool advert = call.params["isVideo"].integer() == 1;
+    const bool isForAd = call.params["isVideo"].integer() == 1;
     if (Json& house = call.account.ensure("divination"); isAtFirstCard(house["run"])) {
-        house.ensure("run").set("id",
-                                house.addTo("runs", 1)["runs"]);  // what is still asked about the other one is over
+        // The new id ends all requests for the run under its old one.
+        house.ensure("run").set("id", house.addTo("runs", 1)["runs"]);
         return {};
     }
-    if (runsLeft(call) <= 0 || (advert && advertsLeft(call) <= 0)) return "今日次数已用完";
-    if (!advert)
-        if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty())
+    if (runsLeft(call) <= 0 || (isForAd && advertsLeft(call) <= 0)) return "今日次数已用完";
+    if (!isForAd)
+        if (std::string reason = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !reason.empty())
             return "占卜币不足";
-    finishOld(call);
-    todayOf(call).addTo("runs", 1).addTo("adverts", advert);
+    finishAbandoned(call);
+    todayOf(call).addTo("runs", 1).addTo("adverts", isForAd);
     Json& house = call.account.ensure("divination");
     house.addTo("runs", 1);
-    house.set("run", {{"id", house["runs"]}, {"level", 0}, {"advert", advert}, {"won", Json::list()}});
+    house.set("run", {{"id", house["runs"]}, {"level", 0}, {"advert", isForAd}, {"won", Json::list()}});
     return {};
 }
 
 Json draw(Call& call) {
     const int64_t id = call.params["divinationId"].integer();
     if (id == 0) {
-        if (std::string why = begin(call); !why.empty()) return refused(kNone, why);
+        if (std::string reason = begin(call); !reason.empty()) return refused(kNotPossible, reason);
     } else if (const Json& run = call.account["divination"]["run"]; run["id"] != id || run["paid"].flag()) {
         return refused(kOver, "这一局已经结束了");
     }
@@ -167,13 +179,13 @@ Json draw(Call& call) {
         run.addTo("level", 1);
         drawCard(call, run);
     }
-    const Json told = run;
-    Json answer{{"divinationId", told["id"]},
-                {"divinationTimes", told["level"]},
-                {"isDevilCard", told["imp"]},
-                {"totalReward", told["won"]}};
-    if (!told["imp"].flag()) answer.set("rewardId", told["last"]["id"]).set("rewardNum", told["last"]["num"]);
-    if (told["level"].integer() >= kLevels) payRun(call, run);
+    const Json card = run;
+    Json answer{{"divinationId", card["id"]},
+                {"divinationTimes", card["level"]},
+                {"isDevilCard", card["imp"]},
+                {"totalReward", card["won"]}};
+    if (!card["imp"].flag()) answer.set("rewardId", card["last"]["id"]).set("rewardNum", card["last"]["num"]);
+    if (card["level"].integer() >= kLevels) payRun(call, run);
     return ok(answer);
 }
 
@@ -183,7 +195,7 @@ Json collect(Call& call) {
     return ok({{"totalReward", finish(call)}});
 }
 
-// --- Its tasks, anew each day, and what the medals buy
+// --- Daily tasks, and the exchange of medals for prizes
 
 Json tasks(Call& call) {
     Json list = Json::list();
@@ -201,12 +213,12 @@ Json claimTask(Call& call) {
     for (const Json& task : rules("tasks")) {
         if (task["id"].integer() != call.params["taskId"].integer()) continue;
         const RewardState status = statusOf(todayOf(call), task);
-        if (status != claimable) return refused(kNone, status == claimed ? "奖励已领取" : "任务还没完成");
+        if (status != claimable) return refused(kNotPossible, status == claimed ? "奖励已领取" : "任务还没完成");
         todayOf(call).ensure("claimed").push(task["id"]);
         reward(call, {.props = {{kCoin, task["coins"].integer()}}});
         return ok({{"divinationCoin", task["coins"]}});
     }
-    return refused(kNone, "没有这个任务");
+    return refused(kNotPossible, "没有这个任务");
 }
 
 Json exchange(Call& call) {
@@ -215,7 +227,7 @@ Json exchange(Call& call) {
     if (id < 1 || !row.exists()) return refused(kOver, "该奖励本时段已兑换结束");
     if (isOwned(call, row)) return refused(kOver, "已经拥有啦");
     if (!charge(call.account, {.props = {{medalOf(id), row["need"].integer()}}}).empty())
-        return refused(kNone, itemName(medalOf(id)) + "不足");
+        return refused(kNotPossible, itemName(medalOf(id)) + "不足");
     return ok(grantPrizes(call, rewardIn(row["goods"].text())));
 }
 
@@ -229,7 +241,7 @@ OnMatch played([](Call& call, const MatchResult& match) {
     }
 });
 
-// It comes once a month.
+// The poster comes once a month.
 int64_t monthOf(Call& call) { return periodAt(Period::month, call.server.now()); }
 const Poster poster("divination", Poster::divination,
                     [](Call& call) { return call.account["divination"]["poster"].integer() != monthOf(call); });
@@ -239,11 +251,11 @@ HallPart hall("divinationAct", [](Call& call) {
     Json& house = call.account.ensure("divination");
     const bool due = poster.shouldPopUp(call);
     if (due) house.set("poster", month);
-    bool tips = propCount(call.account, kCoin) >= amount("coins");
-    for (const Json& task : rules("tasks")) tips |= statusOf(todayOf(call), task) == claimable;
+    bool hasDotWithoutAd = propCount(call.account, kCoin) >= amount("coins");
+    for (const Json& task : rules("tasks")) hasDotWithoutAd |= statusOf(todayOf(call), task) == claimable;
     return Json{{"stage", month % 12 + 1},
-                {"tips", tips || (runsLeft(call) > 0 && advertsLeft(call) > 0)},
-                {"forAdvert", !tips},
+                {"tips", hasDotWithoutAd || (runsLeft(call) > 0 && advertsLeft(call) > 0)},
+                {"forAdvert", !hasDotWithoutAd},
                 {"popup", due ? 0 : 1}};
 });
 

@@ -1,4 +1,4 @@
-// The dress value's own page: where it comes from, and what each level brings.
+// The page of the dress value: how much of it comes from which items, and the rewards of its levels.
 
 #include <algorithm>
 
@@ -9,24 +9,25 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kNotClaimable = 1;
-constexpr int kEachUpTo = 60, kThenEach = 10;  // levels with a reward
+constexpr int kNotClaimable = 1;  // error code
+// Each level up to 60 has a reward, then each tenth, and each one with a gift.
+constexpr int kEachLevelUpTo = 60, kThenEachNth = 10;
 enum State { ahead = 1, ready, taken };
 
 const Json& giftAt(int64_t level) { return Economy::at("dress.gifts")[std::to_string(level)]; }
 bool hasReward(int64_t level) {
     return level > 1 && level <= kTopDressLevel &&
-           (level <= kEachUpTo || level % kThenEach == 0 || giftAt(level).exists());
+           (level <= kEachLevelUpTo || level % kThenEachNth == 0 || giftAt(level).exists());
 }
 
-Goods goodsOf(int64_t level) {
+Goods rewardOf(int64_t level) {
     Goods goods = Economy::goods("dress.level");
     const Json& gift = giftAt(level);
     if (!gift.exists()) return goods;
-    const Goods more = goodsIn(gift.text());
-    goods.gold += more.gold;
-    goods.diamonds += more.diamonds;
-    goods.props = more.props;
+    const Goods extra = goodsIn(gift.text());
+    goods.gold += extra.gold;
+    goods.diamonds += extra.diamonds;
+    goods.props = extra.props;
     return goods;
 }
 
@@ -36,19 +37,19 @@ State stateOf(Call& call, int64_t level) {
     return reached(call, level) ? ready : ahead;
 }
 
-// In the activity centre each level also pays for an advert.
-constexpr const char* kForAdvert = "dressTakenForAdvert";
-Goods forAdvert() { return Economy::goods("dress.levelForAdvert"); }
-Json bothRewards(Call& call) {
+// In the activity centre, each level has a second reward for watching an ad.
+constexpr const char* kClaimedForAd = "dressTakenForAdvert";
+Goods adReward() { return Economy::goods("dress.levelForAdvert"); }
+Json rewardsWithAds(Call& call) {
     Json list = Json::list();
     for (int64_t level = 2; level <= kTopDressLevel; ++level) {
         if (!hasReward(level)) continue;
         list.push({{"lv", level},
                    {"state", int(reached(call, level))},
                    {"commonGet", int(call.account["dressTaken"].contains(level))},
-                   {"adGet", int(call.account[kForAdvert].contains(level))},
-                   {"commonReward", contentOf(goodsOf(level))},
-                   {"adReward", contentOf(forAdvert())}});
+                   {"adGet", int(call.account[kClaimedForAd].contains(level))},
+                   {"commonReward", contentOf(rewardOf(level))},
+                   {"adReward", contentOf(adReward())}});
     }
     return list;
 }
@@ -57,7 +58,7 @@ Json rewards(Call& call) {
     Json list = Json::list();
     for (int64_t level = 2; level <= kTopDressLevel; ++level) {
         if (!hasReward(level)) continue;
-        const Goods goods = goodsOf(level);
+        const Goods goods = rewardOf(level);
         Json props = Json::list();
         for (const Prop& prop : goods.props) props.push({{"id", prop.id}, {"num", prop.num}});
         list.push({{"lv", level},
@@ -69,6 +70,7 @@ Json rewards(Call& call) {
     return list;
 }
 
+// The dress value of the items that the player has for good, and of all items.
 struct Share {
     int64_t own = 0, total = 0;
 };
@@ -84,14 +86,14 @@ Share shareOf(Call& call, std::initializer_list<Skins::Kind> kinds) {
 }
 
 Json page(Call& call) {
-    const Json told = dressInfo(call, 0);
+    const Json dress = dressInfo(call, 0);
     const Share skins = shareOf(call, {Skins::snake, Skins::themed}), effects = shareOf(call, {Skins::killEffect}),
                 pendants = shareOf(call, {Skins::pendant});
-    return ok({{"dress_lv", told["dress_lv"]},
-               {"dress_val", told["dress_val"]},
-               {"upgradeNeed", told["upgradeNeed"]},
-               {"isMaxLv", told["dress_lv"].integer() >= kTopDressLevel},
-               {"rewardList", call.params["twice"].flag() ? bothRewards(call) : rewards(call)},
+    return ok({{"dress_lv", dress["dress_lv"]},
+               {"dress_val", dress["dress_val"]},
+               {"upgradeNeed", dress["upgradeNeed"]},
+               {"isMaxLv", dress["dress_lv"].integer() >= kTopDressLevel},
+               {"rewardList", call.params["twice"].flag() ? rewardsWithAds(call) : rewards(call)},
                {"skinOwnDre", skins.own},
                {"skinTotalDre", skins.total},
                {"killOwnDre", effects.own},
@@ -102,21 +104,21 @@ Json page(Call& call) {
 
 Json claim(Call& call) {
     const int64_t level = call.params["lv"].integer();
-    const bool advert = call.params["type"].integer() == 1;
-    const char* list = advert ? kForAdvert : "dressTaken";
-    if (!hasReward(level) || !reached(call, level) || call.account[list].contains(level))
+    const bool forAd = call.params["type"].integer() == 1;
+    const char* claimedField = forAd ? kClaimedForAd : "dressTaken";
+    if (!hasReward(level) || !reached(call, level) || call.account[claimedField].contains(level))
         return refused(kNotClaimable, "现在还不能领取");
-    if (!call.account[list].isList()) call.account.set(list, Json::list());
-    call.account.ensure(list).push(level);
-    return ok(reward(call, advert ? forAdvert() : goodsOf(level)));
+    if (!call.account[claimedField].isList()) call.account.set(claimedField, Json::list());
+    call.account.ensure(claimedField).push(level);
+    return ok(reward(call, forAd ? adReward() : rewardOf(level)));
 }
 
 const CentreEvent event({.type = 0, .title = "装扮奖励", .dots = [](Call& call) {
-                             bool waits = false;
-                             for (int64_t level = 2; level <= call.account["user"]["dress_lv"].integer() && !waits;
-                                  ++level)
-                                 waits = hasReward(level) && stateOf(call, level) == ready;
-                             return Json::list({waits});
+                             bool isClaimable = false;
+                             for (int64_t level = 2;
+                                  level <= call.account["user"]["dress_lv"].integer() && !isClaimable; ++level)
+                                 isClaimable = hasReward(level) && stateOf(call, level) == ready;
+                             return Json::list({isClaimable});
                          }});
 
 Feature dressLevels("dressLevels", [](Handlers& on) {

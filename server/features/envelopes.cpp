@@ -1,6 +1,5 @@
-// Red envelopes in the chat: diamonds in a number of shares, for those who come first. Players buy them, residents send them
-// now and then, and grab some themselves. A share is taken once, and an envelope never gives more than was in it. What is left
-// of a bought one after a day comes back to its sender.
+// Red envelopes in the chat. Their diamonds are shared out among the first who come. Players buy them. Residents send
+// some, and also take shares. After a day, the sender of a bought one gets back what is left.
 
 #include <algorithm>
 
@@ -16,26 +15,26 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr const char* kKind = "1005";
+constexpr const char* kEnvelopeMessage = "1005";  // kind of chat message
 constexpr int kExpired = -3821, kAllTaken = -3823, kTakenAlready = -3824, kOwnPrivate = -3825;
 constexpr int kShop = 4, kFirstProduct = 1501;
-constexpr size_t kLongestWish = 100, kLongestId = 64;  // in bytes
+constexpr size_t kMaxWishBytes = 100, kMaxIdBytes = 64;
 constexpr int64_t kSecond = 1000, kLifetimeSeconds = 24 * 3600;
-constexpr int kFastGrabbers = 5, kFastGrabSeconds = 15,
-              kSlowGrabSeconds = 300;  // the first residents take a share every so many seconds, the others later
-constexpr int kMatchGrabSeconds =
-    400;                           // or so many, that a player who is in a match finds one; with the way in and out
-constexpr int64_t kGrabbers = 12;  // of them at most
-constexpr int kNoticed = 30;       // envelopes a minute, of all; players can take the others
-constexpr int kEmptiedOneIn = 4;   // one of so many that residents send; of the others they leave players a share
-constexpr int kThanksOneIn = 3;    // one of so many says so
-constexpr int kQuizEvery = 10;     // shares, after which a player shows that nobody but them takes the envelopes
-constexpr int kSpeakLevel = 1,
-              kPause = 5;  // to talk to the whole server: the dress level; seconds between two messages
+// The first residents come every kFastGrabSeconds, the others every kSlowGrabSeconds. While players could still take a
+// share, it is every kMatchGrabSeconds, so that one who is in a match finds some.
+constexpr int kFastGrabbers = 5, kFastGrabSeconds = 15, kSlowGrabSeconds = 300;
+constexpr int kMatchGrabSeconds = 400;
+constexpr int64_t kMaxGrabbers = 12;  // of one envelope
+constexpr int kMaxNoticed = 30;       // envelopes a minute from which residents take shares
+constexpr int kEmptiedOneIn = 4;      // one envelope of residents in so many keeps no share for players
+constexpr int kThanksOneIn = 3;       // one resident in so many
+constexpr int kQuizEvery = 10;        // after so many shares, the player must solve a task
+// The dress level for messages to the whole server, and the seconds between them.
+constexpr int kSpeakLevel = 1, kPauseSeconds = 5;
 
-const std::string kRecord = "envelope ";  // and the id
-constexpr const char *kSent = "envelopesSent",
-                     *kGot = "envelopesGot";  // in the accounts: whose of a day, the oldest first
+const std::string kRecord = "envelope ";  // followed by the envelope's id
+// Fields of accounts with the envelopes of the last day, the oldest first.
+constexpr const char *kSent = "envelopesSent", *kReceived = "envelopesGot";
 
 const Json& readEnvelope(LocalServer& server, std::string_view id) {
     return server.sharedRecord(kRecord + std::string(id));
@@ -47,75 +46,78 @@ Json* envelopeById(LocalServer& server, const std::string& id) {
 bool isExpired(LocalServer& server, const Json& envelope) {
     return server.now() / kSecond - envelope["time"].integer() > kLifetimeSeconds;
 }
-int64_t leftIn(const Json& envelope) {
-    int64_t left = envelope["diamonds"].integer();
-    for (const Json& one : envelope["taken"]) left -= one["diamonds"].integer();
-    return left;
+int64_t diamondsLeft(const Json& envelope) {
+    int64_t diamonds = envelope["diamonds"].integer();
+    for (const Json& share : envelope["taken"]) diamonds -= share["diamonds"].integer();
+    return diamonds;
 }
 
-// One that was sent while the clock was ahead stands first and ends last.
+// Pays the sender what is left. Looks at all envelopes, because an envelope that was sent while the clock was ahead
+// expires later than those behind it.
 void refundExpired(Call& call) {
-    int64_t left = 0;
-    const Json all = call.account[kSent];
-    for (const Json& one : all) {
-        if (!isExpired(call.server, one)) continue;
-        const std::string id = one["id"].text();
-        if (const Json& envelope = readEnvelope(call.server, id); envelope["bought"].flag()) left += leftIn(envelope);
+    int64_t refund = 0;
+    const Json sentEnvelopes = call.account[kSent];
+    for (const Json& entry : sentEnvelopes) {
+        if (!isExpired(call.server, entry)) continue;
+        const std::string id = entry["id"].text();
+        if (const Json& envelope = readEnvelope(call.server, id); envelope["bought"].flag())
+            refund += diamondsLeft(envelope);
         call.server.shared(kRecord + id) = Json();
         Json& sent = call.account.ensure(kSent);
         sent.erase(sent.find("id", id));
     }
-    if (left > 0) addToMail(call, "红包退回", "你的红包一天里没有领完，剩下的钻石还给你。", {.diamonds = left});
+    if (refund > 0) addToMail(call, "红包退回", "你的红包一天里没有领完，剩下的钻石还给你。", {.diamonds = refund});
 }
-const OnPeriodEnd day(refundExpired);
+const OnPeriodEnd ending(refundExpired);
 
 void recordEnvelope(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
     const Json entry{{"id", envelope["id"]}, {"sender", sender}, {"time", envelope["time"]}};
-    Call theirs = callOf(server, sender);
-    refundExpired(theirs);
-    theirs.account.ensure(kSent).push(entry);
+    Call senderCall = callOf(server, sender);
+    refundExpired(senderCall);
+    senderCall.account.ensure(kSent).push(entry);
     if (to.empty() || Resident::byId(to)) return;
-    Json& got = server.account(to).ensure(kGot);
-    while (!got.empty() && isExpired(server, got[0])) got.erase(0);
-    addToInbox(server.account(to), kGot, entry, "sender");
+    Json& received = server.account(to).ensure(kReceived);
+    while (!received.empty() && isExpired(server, received[0])) received.erase(0);
+    addToInbox(server.account(to), kReceived, entry, "sender");
 }
 
-// Earlier versions had one list of all envelopes.
+// Earlier servers had one list of all envelopes.
 void migrateEnvelopes(LocalServer& server) {
-    const Json all = server.sharedRecord("envelopes")["list"];
-    if (!all.exists()) return;
+    const Json envelopes = server.sharedRecord("envelopes")["list"];
+    if (!envelopes.exists()) return;
     server.shared("envelopes").erase("list");
-    for (const Json& one : all) recordEnvelope(server, one);
+    for (const Json& envelope : envelopes) recordEnvelope(server, envelope);
 }
 
 bool isEmpty(const Json& envelope) { return int64_t(envelope["taken"].size()) >= envelope["shares"].integer(); }
 bool hasTaken(const Json& envelope, const std::string& accid) {
-    return std::ranges::any_of(envelope["taken"], [&](const Json& one) { return one["accid"].text() == accid; });
+    return std::ranges::any_of(envelope["taken"], [&](const Json& share) { return share["accid"].text() == accid; });
 }
 
 Json sharesTaken(Call& call, const Json& envelope) {
     const Json& shares = envelope["taken"];
-    const int taken = int(shares.size());
+    const int count = int(shares.size());
     int best = 0;  // the first of equal ones
-    for (int i = 1; i < taken; ++i)
+    for (int i = 1; i < count; ++i)
         if (shares[i]["diamonds"].integer() > shares[best]["diamonds"].integer()) best = i;
     Json list = Json::list();
-    for (int i = 0; i < taken; ++i) {
+    for (int i = 0; i < count; ++i) {
         Json row = cardOf(call.server, shares[i]["accid"].text());
         list.push(
             row.set("addtime", shares[i]["time"]).set("diamonds", shares[i]["diamonds"]).set("isMaximal", i == best));
     }
-    const int64_t last = taken ? shares[taken - 1]["time"].integer() : 0;
-    return {{"received", taken},
+    const int64_t last = count ? shares[count - 1]["time"].integer() : 0;
+    return {{"received", count},
             {"total_bag", envelope["shares"]},
             {"total_time", std::max<int64_t>(0, last - envelope["time"].integer())},
             {"userList", list}};
 }
 
-// The last share is what is left; each other one leaves at least a diamond for those who follow.
+// The last share is the rest. Each other one leaves at least a diamond for each of the next.
 int64_t shareOf(const Json& envelope, const std::string& accid) {
-    const int64_t left = leftIn(envelope), shares = envelope["shares"].integer() - int64_t(envelope["taken"].size());
+    const int64_t left = diamondsLeft(envelope),
+                  shares = envelope["shares"].integer() - int64_t(envelope["taken"].size());
     if (shares <= 1) return left;
     const int64_t luck = int64_t(std::hash<std::string>{}(envelope["id"].text() + accid) % 1000);
     return std::clamp<int64_t>(1 + luck % (2 * left / shares), 1, left - (shares - 1));
@@ -127,18 +129,18 @@ bool canTake(Call& call, const Json& envelope) {
                       : to == call.accid;
 }
 
-// For how many players a share waits: for all who can still take one but the sender or, where that is a resident, but one.
-// Nothing waits for who is alone.
+// Returns for how many players residents leave a share: all who can still take one, except the sender. If that is a
+// resident, it is one less, so they don't wait for a player who is alone.
 int64_t countEligiblePlayers(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), channel = envelope["channel"].text();
     const std::vector<std::string> players = server.connectedPlayers();
-    const int64_t others = std::ranges::count_if(players, [&](const std::string& one) {
-        return one != sender && isOnChannel(server, one, channel) && !hasTaken(envelope, one);
+    const int64_t others = std::ranges::count_if(players, [&](const std::string& player) {
+        return player != sender && isOnChannel(server, player, channel) && !hasTaken(envelope, player);
     });
     return others - (others > 0 && Resident::byId(sender));
 }
 
-// Residents who had luck thank a player for it, a friend always.
+// Friends always thank the sender, others sometimes.
 void thank(Call& call, const Json& envelope) {
     const Resident who = Resident::byId(call.accid);
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
@@ -147,7 +149,6 @@ void thank(Call& call, const Json& envelope) {
                   to.empty() ? "" : sender);
 }
 
-// The player who has sent it reads there that all of it has gone.
 void tellSender(Call& call, const Json& envelope) {
     const std::string sender = envelope["sender"].text();
     if (!isEmpty(envelope) || !envelope["to"].text().empty() || Resident::byId(sender)) return;
@@ -157,15 +158,18 @@ void tellSender(Call& call, const Json& envelope) {
 Json takeShare(Call& call) {
     Json* envelope = envelopeById(call.server, call.params["orderId"].text());
     if (!envelope || isExpired(call.server, *envelope)) return refused(kExpired, "红包已过期");
-    auto tell = [&](int code, const char* why) { return refused(code, why).set("data", sharesTaken(call, *envelope)); };
+    auto refuseWithShares = [&](int code, const char* reason) {
+        return refused(code, reason).set("data", sharesTaken(call, *envelope));
+    };
     if (!canTake(call, *envelope))
-        return (*envelope)["sender"].text() == call.accid ? tell(kOwnPrivate, "等待对方领取")
+        return (*envelope)["sender"].text() == call.accid ? refuseWithShares(kOwnPrivate, "等待对方领取")
                                                           : refused(kExpired, "红包已过期");
-    if (hasTaken(*envelope, call.accid)) return tell(kTakenAlready, "你已经领过这个红包了");
-    const int64_t left = (*envelope)["shares"].integer() - int64_t((*envelope)["taken"].size());
-    // The sender may have taken one, too: then a resident who comes soon leaves the others theirs.
-    const bool waits = call.params["soon"].flag() && left <= countEligiblePlayers(call.server, *envelope);
-    if (left <= 0 || waits) return tell(kAllTaken, "红包已被领完");
+    if (hasTaken(*envelope, call.accid)) return refuseWithShares(kTakenAlready, "你已经领过这个红包了");
+    const int64_t sharesLeft = (*envelope)["shares"].integer() - int64_t((*envelope)["taken"].size());
+    // A resident who comes early leaves enough shares for the players. One of them may have taken a share since this
+    // was scheduled.
+    const bool isReserved = call.params["soon"].flag() && sharesLeft <= countEligiblePlayers(call.server, *envelope);
+    if (sharesLeft <= 0 || isReserved) return refuseWithShares(kAllTaken, "红包已被领完");
     const int64_t share = shareOf(*envelope, call.accid);
     envelope->ensure("taken").push({{"accid", call.accid}, {"diamonds", share}, {"time", call.server.now() / kSecond}});
     reward(call, {.diamonds = share});
@@ -176,21 +180,22 @@ Json takeShare(Call& call) {
     return ok(data);
 }
 
-// --- What a player has missed
+// --- Envelopes that a player has missed
 
 enum State { open, taken, allTaken, expired };
 
 State stateOf(LocalServer& server, const Json& envelope, const std::string& accid) {
     if (!envelope.exists() || isExpired(server, envelope)) return expired;
-    return isEmpty(envelope) ? allTaken : hasTaken(envelope, accid) ? taken : open;
+    if (isEmpty(envelope)) return allTaken;
+    return hasTaken(envelope, accid) ? taken : open;
 }
 
 Json states(Call& call) {
     Json list = Json::list();
-    const Json asked = Json::parse(call.params["verifyList"].text());
-    for (const Json& one : asked) {
+    const Json requests = Json::parse(call.params["verifyList"].text());
+    for (const Json& request : requests) {
         if (list.size() == kMaxIds) break;
-        const std::string id = one["itemId"].text();
+        const std::string id = request["itemId"].text();
         list.push({{"itemId", id}, {"state", int(stateOf(call.server, readEnvelope(call.server, id), call.accid))}});
     }
     return ok({{"list", list}});
@@ -205,19 +210,19 @@ Json contentOf(LocalServer& server, const Json& envelope) {
     return Json::list({envelope["wish"], envelope["id"], card.dump()});
 }
 
-// From friends, as long as the player's game has not said that they arrived.
+// Lists envelopes from friends until the player's game confirms that they arrived.
 Json pending(Call& call) {
     migrateEnvelopes(call.server);
     Json list = Json::list();
-    for (const Json& one : call.account[kGot]) {
-        const Json& envelope = readEnvelope(call.server, one["id"].text());
+    for (const Json& entry : call.account[kReceived]) {
+        const Json& envelope = readEnvelope(call.server, entry["id"].text());
         if (envelope.exists() && !isExpired(call.server, envelope) && !envelope["arrived"].flag())
-            list.push({{"bizId", std::stoi(kKind)}, {"content", contentOf(call.server, envelope)}});
+            list.push({{"bizId", std::stoi(kEnvelopeMessage)}, {"content", contentOf(call.server, envelope)}});
     }
     return ok({{"list", list}});
 }
 
-Json arrived(Call& call) {
+Json confirmArrival(Call& call) {
     Json* envelope = envelopeById(call.server, call.params["orderId"].text());
     if (envelope && (*envelope)["to"].text() == call.accid) envelope->set("arrived", true);
     return ok();
@@ -235,18 +240,18 @@ Json tiers(Call&) {
     return list;
 }
 
-// Nobody pays for an envelope that could reach nobody.
+// Returns "" if the player can buy the envelope. It must reach somebody.
 std::string purchaseProblem(Call& call) {
-    const Json& wanted = call.params["expandData"];
-    const std::string channel = wanted["chatId"].text(), to = wanted["recAccid"].text();
-    const bool reaches = channel == kFriendsChannel ? to != call.accid && call.server.knows(to)
-                                                    : isOnChannel(call.server, call.accid, channel);
-    // The game shows its own envelope under the order's number, so that is its id; nobody hides another's behind it.
+    const Json& options = call.params["expandData"];
+    const std::string channel = options["chatId"].text(), to = options["recAccid"].text();
+    const bool reachesSomebody = channel == kFriendsChannel ? to != call.accid && call.server.knows(to)
+                                                            : isOnChannel(call.server, call.accid, channel);
+    // The game shows the envelope under the order's number, so that becomes its id. It must be a new one.
     const std::string id = call.params["orderId"].text();
-    const bool free = !id.empty() && id.size() <= kLongestId && !id.starts_with("red") && !id.starts_with("vip") &&
-                      !readEnvelope(call.server, id).exists();
-    const bool good = free && reaches && wanted["bagSplitNum"].integer() > 0;
-    return good && withinRateLimit(call, "envelopes", kPublicMessageLimit, kTenSeconds) ? "" : "红包没有发出去";
+    const bool isNewId = !id.empty() && id.size() <= kMaxIdBytes && !id.starts_with("red") && !id.starts_with("vip") &&
+                         !readEnvelope(call.server, id).exists();
+    const bool canBuy = isNewId && reachesSomebody && options["bagSplitNum"].integer() > 0;
+    return canBuy && withinRateLimit(call, "envelopes", kPublicMessageLimit, kTenSecondsMillis) ? "" : "红包没有发出去";
 }
 
 void sellEnvelopes() {
@@ -257,16 +262,16 @@ void sellEnvelopes() {
               .price = std::atoi(price.c_str()),
               .give =
                   [diamonds = diamonds.integer()](Call& call) {
-                      const Json& wanted = call.params["expandData"];
-                      const std::string channel = wanted["chatId"].text();
+                      const Json& options = call.params["expandData"];
+                      const std::string channel = options["chatId"].text();
                       giveEnvelope(call.server,
                                    {.id = call.params["orderId"].text(),
                                     .sender = call.accid,
                                     .diamonds = diamonds,
-                                    .shares = channel == kFriendsChannel ? 1 : wanted["bagSplitNum"].integer(),
-                                    .wish = wanted["bagCustomText"].text(),
+                                    .shares = channel == kFriendsChannel ? 1 : options["bagSplitNum"].integer(),
+                                    .wish = options["bagCustomText"].text(),
                                     .channel = channel,
-                                    .to = channel == kFriendsChannel ? wanted["recAccid"].text() : "",
+                                    .to = channel == kFriendsChannel ? options["recAccid"].text() : "",
                                     .bought = true});
                   },
               .refusalReason = purchaseProblem});
@@ -297,13 +302,13 @@ void giveToFamily(Call& call) {
     if (!sender.empty()) sendAsResident(call.server, sender, "family", familyChannel(family));
 }
 
-// To somebody whom they like, who gets one a day.
+// A player gets at most one envelope a day from residents.
 void giveToFriend(Call& call) {
     migrateEnvelopes(call.server);
     const std::string player = pickOnlinePlayer(call);
     const int64_t today = gameDay(call.server.now());
-    const bool hasOne = std::ranges::any_of(call.server.readAccount(player)[kGot], [&](const Json& one) {
-        return Resident::byId(one["sender"].text()) && gameDay(one["time"].integer() * kSecond) == today;
+    const bool hasOne = std::ranges::any_of(call.server.readAccount(player)[kReceived], [&](const Json& entry) {
+        return Resident::byId(entry["sender"].text()) && gameDay(entry["time"].integer() * kSecond) == today;
     });
     if (!hasOne && call.account["follows"].contains(player))
         sendAsResident(call.server, call.accid, "friend", kFriendsChannel, player);
@@ -312,12 +317,12 @@ void giveToFriend(Call& call) {
 UserInfoPart limits("redEnvelopes", [](Call&) {
     return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")},
                 {"massDressUpLv", kSpeakLevel},
-                {"groupMsgInterval", kPause}};
+                {"groupMsgInterval", kPauseSeconds}};
 });
 
 Feature envelopes("envelopes", [](Handlers& on) {
     on.link("chat_extract", takeShare);
-    on.link("chat_rece", arrived);
+    on.link("chat_rece", confirmArrival);
     on.link("chat_package_list", pending);
     on.link("chat_red_envelopes_status", states);
     on.residentHabit(1200, giveToAll);
@@ -329,7 +334,7 @@ Feature envelopes("envelopes", [](Handlers& on) {
 }  // namespace
 
 void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
-    const std::string wish = envelope.wish.size() > kLongestWish ? "" : envelope.wish;
+    const std::string wish = envelope.wish.size() > kMaxWishBytes ? "" : envelope.wish;
     const Json record{
         {"id", envelope.id},
         {"sender", envelope.sender},
@@ -345,24 +350,30 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     migrateEnvelopes(server);
     recordEnvelope(server, record);
     server.shared(kRecord + envelope.id) = record;
-    sendChatMessage(server, envelope.channel, envelope.sender, kKind, contentOf(server, record), envelope.to);
-    auto grabs = [&](const std::string& accid, int after, bool soon = false) {
-        server.scheduleResident(accid, after, "chat_extract",
+    sendChatMessage(server, envelope.channel, envelope.sender, kEnvelopeMessage, contentOf(server, record),
+                    envelope.to);
+    auto scheduleGrab = [&](const std::string& accid, int seconds, bool soon = false) {
+        server.scheduleResident(accid, seconds, "chat_extract",
                                 {{"orderId", envelope.id}, {"sender", envelope.sender}, {"soon", soon}});
     };
-    if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kFastGrabSeconds) : void();
-    if (!withinRateLimit(server, "noticed envelopes", kNoticed, 60 * kSecond)) return;
+    if (!envelope.to.empty()) {
+        if (Resident::byId(envelope.to)) scheduleGrab(envelope.to, kFastGrabSeconds);
+        return;
+    }
+    if (!withinRateLimit(server, "noticed envelopes", kMaxNoticed, 60 * kSecond)) return;
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
     const bool leaveOne = Resident::byId(envelope.sender) && first % kEmptiedOneIn != 0;
-    const int64_t most = std::min(record["shares"].integer() - leaveOne, kGrabbers);
-    const int64_t others = countEligiblePlayers(server, record);
-    for (int i = 1, count = 0, after = 0; i <= kResidents && count < most; ++i) {
+    const int64_t maxTaken = std::min(record["shares"].integer() - leaveOne, kMaxGrabbers);
+    const int64_t playersWaiting = countEligiblePlayers(server, record);
+    for (int i = 1, count = 0, seconds = 0; i <= kResidents && count < maxTaken; ++i) {
         const Resident who{1 + (first + 37 * i) % kResidents};
         const std::string accid = who.accid();
         if (!who.isOnline(server.now()) || accid == envelope.sender || !isOnChannel(server, accid, envelope.channel))
             continue;
-        const bool soon = ++count <= kFastGrabbers && record["shares"].integer() - count >= others;
-        grabs(accid, after += soon ? kFastGrabSeconds : others > 0 ? kMatchGrabSeconds : kSlowGrabSeconds, soon);
+        const bool soon = ++count <= kFastGrabbers && record["shares"].integer() - count >= playersWaiting;
+        const int otherGrabSeconds = playersWaiting > 0 ? kMatchGrabSeconds : kSlowGrabSeconds;
+        seconds += soon ? kFastGrabSeconds : otherGrabSeconds;
+        scheduleGrab(accid, seconds, soon);
     }
 }
 

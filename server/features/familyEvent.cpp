@@ -1,5 +1,5 @@
-// The 总动员, the families' event of each week: members accept tasks and play for them, the family climbs its milestones and
-// the board of its group, and with the best places its totem grows.
+// 总动员, the weekly event of the families. Members complete tasks in matches. The family reaches milestones, and the best
+// of each group get another totem.
 
 #include <algorithm>
 
@@ -14,18 +14,21 @@
 #include "server/Tables.h"
 
 namespace {
-enum Kind { exclusive = 1, common };
+enum Kind { exclusive = 1, common };  // for one player, or for the family
 enum Status { open, accepted };
-enum Reward { notYet, ready, claimed };
+enum Reward { notReached, ready, claimed };
 constexpr int64_t kHourMillis = 3600'000, kDayMillis = 24 * kHourMillis;
-constexpr int64_t kStarts = 10 * kHourMillis, kEnds = 6 * kDayMillis + 20 * kHourMillis,
-                  kCloses = 6 * kDayMillis + 23 * kHourMillis;
-constexpr int64_t kTaskSeconds = 4 * 3600, kNewTaskSeconds = 300;  // seconds
-constexpr int kCommonTasks = 5, kOwnTasks = 3, kGroups = 3, kLeastScore = 100;
-constexpr int64_t kUsualScoreRatio = 10000, kLuckyScoreRatio = 15000;  // hundredths of a percent of a task's score
-constexpr int64_t kActivityPerScore = 4;  // a resident's score is this part of what they do for the family
-constexpr int64_t kHosts = 3;             // so many of each group have a further totem as their guest next week
-constexpr int kFamilyFunction = 26;       // of the functions
+// Milliseconds since the beginning of the week.
+constexpr int64_t kStartOffset = 10 * kHourMillis, kEndOffset = 6 * kDayMillis + 20 * kHourMillis,
+                  kCloseOffset = 6 * kDayMillis + 23 * kHourMillis;
+constexpr int64_t kTaskSeconds = 4 * 3600, kNewTaskSeconds = 300;
+// A player without kMinScore gets nothing for a place.
+constexpr int kCommonTasks = 5, kExclusiveTasks = 3, kGroups = 3, kMinScore = 100;
+// Factors for a task's score, in hundredths of a percent.
+constexpr int64_t kUsualScoreRatio = 10000, kLuckyScoreRatio = 15000;
+constexpr int64_t kActivityPerScore = 4;  // what a resident does for one point
+constexpr int64_t kGuestTotemPlaces = 3;  // places with a guest totem in the next week
+constexpr int kFamilyFunction = 26;       // the families, in Locks.h
 constexpr const char* kTimeIsUp = "familyEvent.timeIsUp";
 
 const Json& rules() { return table("families")["event"]; }
@@ -36,52 +39,55 @@ int64_t weekOf(int64_t now) { return periodAt(Period::week, now); }
 int64_t startOf(int64_t now) { return periodStart(Period::week, now); }
 bool isRunning(int64_t now) {
     const int64_t since = now - startOf(now);
-    return since >= kStarts && since <= kEnds;
+    return since >= kStartOffset && since <= kEndOffset;
 }
 
-// --- Scores. What residents have follows from the time, so that last week's is still known.
+// --- Scores. Those of residents are computed from the time, so last week's are still known.
 
 int64_t ownScore(const Json& record, int64_t week) {
     if (record["week"].integer() == week) return record["score"].integer();
     return record["lastWeek"].integer() == week ? record["lastScore"].integer() : 0;
 }
 
-const std::string kList = "familyEvent ";  // and the week: who has scored in it
+// Names of ranked lists of players. The number of the week follows.
+const std::string kScoreList = "familyEvent ";
 
 Standings playerStandings(LocalServer& server, int64_t at) {
     std::vector<Standing> residents;
-    const std::vector<int64_t> lived = simulatedScores("activity", Period::week, at);
-    for (Resident who{1}; who.number <= int(lived.size()); ++who.number)
-        if (const int64_t score = lived[size_t(who.number) - 1] / kActivityPerScore; score > 0)
+    const std::vector<int64_t> activity = simulatedScores("activity", Period::week, at);
+    for (Resident who{1}; who.number <= int(activity.size()); ++who.number)
+        if (const int64_t score = activity[size_t(who.number) - 1] / kActivityPerScore; score > 0)
             residents.push_back({who.accid(), score});
-    return {server, kList + std::to_string(weekOf(at)), std::move(residents)};
+    return {server, kScoreList + std::to_string(weekOf(at)), std::move(residents)};
 }
 
 int groupOf(const std::string& id) { return int(Json(id).integer()) % kGroups; }
 
-// Those of one group that have a score, the best first.
-std::vector<FamilyScore> familiesInGroup(LocalServer& server, int number, int64_t at) {
-    static constexpr FamilyMetric kScore{"event", [](LocalServer& of, const std::string& id, int64_t week) {
-                                             return ownScore(readFamily(of, id)["event"], week);
-                                         }};
-    std::vector<int64_t> lived = simulatedScores("activity", Period::week, at);
-    for (int64_t& one : lived) one /= kActivityPerScore;
-    std::vector<FamilyScore> places = familiesByMetric(server, kScore, weekOf(at), lived);
-    std::erase_if(places, [number](const FamilyScore& one) { return one.score <= 0 || groupOf(one.id) != number; });
-    return places;
+int64_t familyScore(LocalServer& server, const std::string& id, int64_t week) {
+    return ownScore(readFamily(server, id)["event"], week);
 }
-int64_t rankIn(const std::vector<FamilyScore>& places, const std::string& id) {
-    auto found = std::ranges::find(places, id, &FamilyScore::id);
-    return found == places.end() ? 0 : found - places.begin() + 1;
+
+// Returns the best family first, and none without a score.
+std::vector<FamilyScore> familiesInGroup(LocalServer& server, int group, int64_t at) {
+    static constexpr FamilyMetric kScore{"event", familyScore};
+    std::vector<int64_t> residentScores = simulatedScores("activity", Period::week, at);
+    for (int64_t& score : residentScores) score /= kActivityPerScore;
+    std::vector<FamilyScore> families = familiesByMetric(server, kScore, weekOf(at), residentScores);
+    std::erase_if(families, [group](const FamilyScore& one) { return one.score <= 0 || groupOf(one.id) != group; });
+    return families;
 }
-int64_t scoreIn(const std::vector<FamilyScore>& places, const std::string& id) {
-    const int64_t rank = rankIn(places, id);
-    return rank ? places[size_t(rank) - 1].score : 0;
+int64_t rankIn(const std::vector<FamilyScore>& families, const std::string& id) {
+    auto found = std::ranges::find(families, id, &FamilyScore::id);
+    return found == families.end() ? 0 : found - families.begin() + 1;
+}
+int64_t scoreIn(const std::vector<FamilyScore>& families, const std::string& id) {
+    const int64_t rank = rankIn(families, id);
+    return rank ? families[size_t(rank) - 1].score : 0;
 }
 
 // --- Tasks
 
-Json newTask(LocalServer& server, Kind kind, int64_t from = 0) {
+Json newTask(LocalServer& server, Kind kind, int64_t availableFrom = 0) {
     const int64_t number = server.shared("families").addTo("tasks", 1)["tasks"].integer();
     const Json& all = rules()["tasks"];
     const Json& row = all[int(number % int64_t(all.size()))];
@@ -92,7 +98,7 @@ Json newTask(LocalServer& server, Kind kind, int64_t from = 0) {
             {"current", 0},
             {"score", row["score"]},
             {"scoreRatio", kind == exclusive && number % 3 == 0 ? kLuckyScoreRatio : kUsualScoreRatio},
-            {"refreshCdTime", from}};
+            {"refreshCdTime", availableFrom}};
 }
 
 Json taskRow(LocalServer& server, const Json& task) {
@@ -120,60 +126,64 @@ Json taskRow(LocalServer& server, const Json& task) {
 
 void releaseTask(Json& task) { task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0); }
 
-// A list with as many tasks as belong there. Who was too slow has lost theirs, and who has left the family.
+// Releases tasks whose time is up or whose player has left the family. Then fills the list.
 void updateTasks(LocalServer& server, Json& event, Kind kind, const Json& members = {}) {
     Json& tasks = event.ensure("tasks");
     const int64_t now = server.now();
     for (int i = 0; i < int(tasks.size()); ++i) {
-        const int64_t comes = tasks[i]["refreshCdTime"].integer();
-        if (cooldownEnd(comes, now, kNewTaskSeconds * 1000) != comes) tasks.item(i).set("refreshCdTime", 0);
+        const int64_t availableFrom = tasks[i]["refreshCdTime"].integer();
+        // The clock may have been ahead when the task was created.
+        if (cooldownEnd(availableFrom, now, kNewTaskSeconds * 1000) != availableFrom)
+            tasks.item(i).set("refreshCdTime", 0);
         if (tasks[i]["status"] != int(accepted)) continue;
         if (tasks[i]["at"].integer() > now) tasks.item(i).set("at", now);  // the clock was ahead
-        const bool late = tasks[i]["at"].integer() + kTaskSeconds * 1000 <= now;
+        const bool isExpired = tasks[i]["at"].integer() + kTaskSeconds * 1000 <= now;
         const std::string who = tasks[i]["by"].text();
-        if (!late && (kind != common || members.has(who))) continue;
+        if (!isExpired && (kind != common || members.has(who))) continue;
         releaseTask(tasks.item(i));
-        if (late)
+        if (isExpired)
             server.sendMessage(Channel::game, who, Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(server, tasks[i]));
     }
-    while (int(tasks.size()) < (kind == common ? kCommonTasks : kOwnTasks)) tasks.push(newTask(server, kind));
+    while (int(tasks.size()) < (kind == common ? kCommonTasks : kExclusiveTasks)) tasks.push(newTask(server, kind));
 }
 
-// --- The records of this week. A new one begins with the rewards of the last.
+// --- The families' records for this week. A new record starts with the result of the last week.
 
 Json& familyEvent(LocalServer& server, const std::string& id) {
     Json& event = writableFamily(server, id).ensure("event");
     const int64_t week = weekOf(server.now());
     if (event["week"].integer() != week) {
         const int64_t last = startOf(server.now()) - 1;
-        const bool old =
-            Json(id).integer() <= int64_t(table("residents")["families"].size());  // it has been there for some weeks
-        int64_t tier = event["tier"].integer(old ? 1 + Resident{int(Json(id).integer())}.pick("tier", 3) : 1);
-        const bool took = event["week"].integer() == weekOf(last);
-        const int64_t rank = took || old ? rankIn(familiesInGroup(server, groupOf(id), last), id) : 0;
+        // The residents' families have always existed, so they were on last week's board.
+        const bool isResidentFamily = Json(id).integer() <= int64_t(table("residents")["families"].size());
+        int64_t tier =
+            event["tier"].integer(isResidentFamily ? 1 + Resident{int(Json(id).integer())}.pick("tier", 3) : 1);
+        const bool tookPart = event["week"].integer() == weekOf(last);
+        const int64_t rank = tookPart || isResidentFamily ? rankIn(familiesInGroup(server, groupOf(id), last), id) : 0;
         const Json& tiers = rules()["tiers"];
-        if (took && rank && rank <= tiers[int(tier) - 1][1].integer())
+        if (tookPart && rank && rank <= tiers[int(tier) - 1][1].integer())
             tier = std::min<int64_t>(tier + 1, int64_t(tiers.size()));
-        Json& own = writableFamily(server, id).ensure("event");
-        own = {{"week", week},
-               {"score", 0},
-               {"lastWeek", own["week"]},
-               {"lastScore", own["score"]},
-               {"tier", tier},
-               {"hosts", rank > 0 && rank <= kHosts},
-               {"tasks", Json::list()}};
+        Json& record = writableFamily(server, id).ensure("event");
+        record = {{"week", week},
+                  {"score", 0},
+                  {"lastWeek", record["week"]},
+                  {"lastScore", record["score"]},
+                  {"tier", tier},
+                  {"hosts", rank > 0 && rank <= kGuestTotemPlaces},
+                  {"tasks", Json::list()}};
     }
-    Json& now = writableFamily(server, id).ensure("event");
-    updateTasks(server, now, common, writableFamily(server, id)["members"]);
-    return now;
+    Json& current = writableFamily(server, id).ensure("event");
+    updateTasks(server, current, common, writableFamily(server, id)["members"]);
+    return current;
 }
 
 Goods rankReward(const char* board, int64_t rank) {
     return goodsIn(ladderStep(Economy::at("familyEvent")[board], rank).text());
 }
 
-// A milestone pays what the family has reached, and once more what the player has.
+// Each milestone has a reward for the family's score, and one that also needs a score of the player.
 struct MilestoneKind {
+    // `name` is used in claims, `goods` is a path in economy.json, the others are fields of the reply.
     const char *name, *status, *rewards, *goods;
     Goods rewardOf(const Json& milestone) const {
         return goodsIn(Economy::at(goods)[int(milestone["level"].integer()) - 1].text());
@@ -182,43 +192,39 @@ struct MilestoneKind {
 constexpr MilestoneKind kMilestones[] = {{"family", "familyStatus", "familyRewards", "familyEvent.milestones"},
                                          {"player", "personalStatus", "personalRewards", "familyEvent.personal"}};
 
-// As the player whose record this is has them, in a family of that score.
+// `own`: the player's record. `score`: the family's score.
 Json milestonesOf(const Json& own, int64_t score) {
     Json list = Json::list();
     for (const Json& needs : rules()["milestones"]) {
-        Json one{{"level", list.size() + 1}, {"familyScore", needs[0]}, {"personalScore", needs[1]}};
+        Json milestone{{"level", list.size() + 1}, {"familyScore", needs[0]}, {"personalScore", needs[1]}};
         bool reached = score >= needs[0].integer();
         for (const MilestoneKind& kind : kMilestones) {
-            const bool had = own["claimed"].contains(kind.name + one["level"].text());
-            one.set(kind.status, int(had       ? claimed
-                                     : reached ? ready
-                                               : notYet))
-                .set(kind.rewards, messageItems(kind.rewardOf(one)));
+            Reward state = reached ? ready : notReached;
+            if (own["claimed"].contains(kind.name + milestone["level"].text())) state = claimed;
+            milestone.set(kind.status, int(state)).set(kind.rewards, messageItems(kind.rewardOf(milestone)));
             reached &= own["score"].integer() >= needs[1].integer();
         }
-        list.push(one);
+        list.push(milestone);
     }
     return list;
 }
 
-// The scores of the best players, and of each family its place in the group and its score.
 constexpr const char* kResults = "familyEvents";
-void noteWeek(LocalServer& server, int64_t last) {
-    constexpr int64_t kPaid = 100;
-    Json best = Json::list(), families = Json::object();
-    const Standings all = playerStandings(server, last);
-    for (int64_t i = 0; i < std::min(kPaid, all.size()); ++i) best.push(all[i].value);
+void storeWeek(LocalServer& server, int64_t last) {
+    constexpr int64_t kRewardedPlaces = 100;
+    Json playerScores = Json::list(), families = Json::object();
+    const Standings players = playerStandings(server, last);
+    for (int64_t i = 0; i < std::min(kRewardedPlaces, players.size()); ++i) playerScores.push(players[i].value);
     for (int number = 0; number < kGroups; ++number) {
         int64_t rank = 0;
-        for (const FamilyScore& one : familiesInGroup(server, number, last))
-            families.set(one.id, Json::list({++rank, one.score}));
+        for (const FamilyScore& family : familiesInGroup(server, number, last))
+            families.set(family.id, Json::list({++rank, family.score}));
     }
-    keepResult(server, kResults, weekOf(last), {{"players", best}, {"families", families}});
+    keepResult(server, kResults, weekOf(last), {{"players", playerScores}, {"families", families}});
 }
-const OnSharedPeriodEnd noted("families", "eventWeek", Period::week, noteWeek);
+const OnSharedPeriodEnd sharedEnding("families", "eventWeek", Period::week, storeWeek);
 
-// The family that counts is the one that the player has had in that week. Who was sent away and has played for another one
-// has what is better of both.
+// Mails the rewards of the last week. A player who was dismissed and joined another family gets the better result.
 void payWeek(Call& call, const Json& own) {
     const Json& result = call.server.sharedRecord(kResults)[own["week"].text()];
     int64_t place = 0, reached = 0;
@@ -233,20 +239,21 @@ void payWeek(Call& call, const Json& own) {
         if (const Goods won = rankReward(board, rank); !messageItems(won).empty())
             sendMail(call, title, "上期家族总动员第" + std::to_string(rank) + "名，这是你的奖励。", won);
     };
-    if (score >= kLeastScore && result.exists()) {
+    if (score >= kMinScore && result.exists()) {
         const auto ahead =
-            std::ranges::count_if(result["players"], [&](const Json& one) { return one.integer() > score; });
+            std::ranges::count_if(result["players"], [&](const Json& other) { return other.integer() > score; });
         pay("player", "总动员个人奖励", ahead + 1);
         pay("family", "总动员家族奖励", place);
     }
-    if (own["left"] == own["week"]) return;
-    Goods left;
-    for (const Json& one : milestonesOf(own, reached))
+    if (own["left"] == own["week"]) return;  // no milestones for a player who has left
+    Goods unclaimed;
+    for (const Json& milestone : milestonesOf(own, reached))
         for (const MilestoneKind& kind : kMilestones)
-            if (one[kind.status] == int(ready)) left += kind.rewardOf(one);
-    sendUnclaimed(call, "总动员里程碑", left);
+            if (milestone[kind.status] == int(ready)) unclaimed += kind.rewardOf(milestone);
+    sendUnclaimed(call, "总动员里程碑", unclaimed);
 }
 
+// Returns the caller's record for this week. A new one is created after the last week was paid.
 Json& thisWeek(Call& call) {
     const int64_t week = weekOf(call.server.now());
     Json& own = call.account.ensure("familyEvent");
@@ -270,26 +277,27 @@ Json& thisWeek(Call& call) {
 }
 const OnPeriodEnd ending([](Call& call) { thisWeek(call); });
 
+// The same, with up-to-date tasks.
 Json& ownEvent(Call& call) {
     Json& own = thisWeek(call);
     updateTasks(call.server, own, exclusive);
     return own;
 }
 
-// --- What is told
+// --- Replies
 
-// Each tier wakes a totem. The next one may be a guest for a week.
+// Each tier has a totem. That of the next tier may be a guest for a week.
 std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
     const Json& event = familyEvent(server, id);
     const Json& all = rules()["totems"];
     const int tier = int(event["tier"].integer());
-    std::vector<Json> awake;
-    for (int i = 0; i < tier; ++i) awake.push_back(all[i]);
-    if (event["hosts"].flag() && tier < int(all.size())) awake.push_back(all[tier]["guest"]);
-    return awake;
+    std::vector<Json> totems;
+    for (int i = 0; i < tier; ++i) totems.push_back(all[i]);
+    if (event["hosts"].flag() && tier < int(all.size())) totems.push_back(all[tier]["guest"]);
+    return totems;
 }
 
-// Why the caller can't take part this week; "": they can.
+// Returns "" if the caller can take part.
 std::string whyExcluded(Call& call) {
     if (familyIdOf(call.account).empty()) return "请先加入一个家族";
     const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
@@ -305,14 +313,14 @@ Json base(Call& call) {
                {"activateTotems", Json::list()},
                {"activityInfo",
                 {{"showTime", start},
-                 {"startTime", start + kStarts},
-                 {"endTime", start + kEnds},
-                 {"closeTime", start + kCloses},
+                 {"startTime", start + kStartOffset},
+                 {"endTime", start + kEndOffset},
+                 {"closeTime", start + kCloseOffset},
                  {"nextTime", start + 7 * kDayMillis}}}};
     if (id.empty()) return reply;
-    Json awake = Json::list();
-    for (const Json& totem : totemsOf(call.server, id)) awake.push(totem["title"]);
-    return reply.set("activateTotems", awake).set("familyInfo", familyCard(call.server, id));
+    Json titles = Json::list();
+    for (const Json& totem : totemsOf(call.server, id)) titles.push(totem["title"]);
+    return reply.set("activateTotems", titles).set("familyInfo", familyCard(call.server, id));
 }
 
 Json costs(const char* ladder, int64_t bought) {
@@ -338,12 +346,12 @@ Json info(Call& call) {
     if (id.empty()) return Json::object();
     const int64_t now = call.server.now(), free = Economy::amount("familyEvent.freeRefreshes");
     const std::vector<FamilyScore> families = familiesInGroup(call.server, groupOf(id), now);
-    Json tasks = Json::list(), mine;
+    Json tasks = Json::list(), ownTask;
     const Json own = ownEvent(call), family = familyEvent(call.server, id);
     for (const Json* event : {&own, &family})
         for (const Json& task : (*event)["tasks"]) {
             const Json record = taskRow(call.server, task);
-            if (task["by"].text() == call.accid) mine = record;
+            if (task["by"].text() == call.accid) ownTask = record;
             tasks.push(record);
         }
     Json gears = Json::list();
@@ -371,7 +379,7 @@ Json info(Call& call) {
                {"personalJfRank", playerStandings(call.server, now).placeOf(call.accid)},
                {"familyInfo", {{"rank", family["tier"]}}},
                {"gears", gears}};
-    if (mine.exists()) reply.set("recTask", mine);
+    if (ownTask.exists()) reply.set("recTask", ownTask);
     return reply;
 }
 
@@ -379,39 +387,40 @@ Json info(Call& call) {
 
 Json milestones(Call& call) {
     const std::string id = familyIdOf(call.account);
-    if (id.empty()) throw Refusal{"请先加入一个家族", kSilently};
+    if (id.empty()) throw Refusal{"请先加入一个家族", kSilentRefusal};
     const Json own = ownEvent(call);
     const int64_t score = scoreIn(familiesInGroup(call.server, groupOf(id), call.server.now()), id);
     const Json list = milestonesOf(own, score);
-    return {
-        {"milestones", list},
-        {"familyScore", score},
-        {"personalScore", own["score"]},
-        {"myLevel", std::ranges::count_if(list, [](const Json& one) { return one["familyStatus"] != int(notYet); })}};
+    return {{"milestones", list},
+            {"familyScore", score},
+            {"personalScore", own["score"]},
+            {"myLevel", std::ranges::count_if(
+                            list, [](const Json& milestone) { return milestone["familyStatus"] != int(notReached); })}};
 }
 
 Json claimMilestone(Call& call) {
     if (const std::string why = whyExcluded(call); !why.empty()) throw Refusal{why};
-    const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();  // level -1: all
+    // A level of -1 stands for all.
+    const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();
     const Json all = milestones(call)["milestones"];
     Json won = Json::list();
-    for (const Json& one : all)
+    for (const Json& milestone : all)
         for (const MilestoneKind& kind : kMilestones) {
-            const bool asked = level == -1 || (one["level"] == level && type == &kind - kMilestones + 1);
-            if (!asked || one[kind.status] != int(ready)) continue;
-            ownEvent(call).ensure("claimed").push(kind.name + one["level"].text());
-            reward(call, kind.rewardOf(one));
-            for (const Json& item : one[kind.rewards]) won.push(item);
+            const bool asked = level == -1 || (milestone["level"] == level && type == &kind - kMilestones + 1);
+            if (!asked || milestone[kind.status] != int(ready)) continue;
+            ownEvent(call).ensure("claimed").push(kind.name + milestone["level"].text());
+            reward(call, kind.rewardOf(milestone));
+            for (const Json& item : milestone[kind.rewards]) won.push(item);
         }
     if (won.empty()) throw Refusal{"无可领取的奖励"};
     return {{"rewards", won}};
 }
 
-// --- What players do with tasks
+// --- Actions on tasks
 
 Json* taskIn(Json& event, const Json& uniqueId) { return event.ensure("tasks").find("uniqueId", uniqueId); }
 
-// The player's own ones, then those of the family.
+// Returns a task of the caller or of the family.
 Json& taskOf(Call& call, const Json& uniqueId) {
     if (!isRunning(call.server.now())) throw Refusal{"活动已结束"};
     if (const std::string why = whyExcluded(call); !why.empty()) throw Refusal{why};
@@ -420,14 +429,15 @@ Json& taskOf(Call& call, const Json& uniqueId) {
     throw Refusal{"这个任务已经不在了"};
 }
 
+// Returns the task that the caller is doing, or null.
 Json* acceptedTask(Call& call) {
     if (familyIdOf(call.account).empty()) return nullptr;
     if (Json* task = ownEvent(call).ensure("tasks").find("by", call.accid)) return task;
     return familyEvent(call.server, familyIdOf(call.account)).ensure("tasks").find("by", call.accid);
 }
 
-// The others see at once who has taken it, or given it back.
-void tellTask(Call& call, const Json& task) {
+// Only common tasks concern the other members.
+void sendTaskToFamily(Call& call, const Json& task) {
     if (task["type"] == int(common))
         sendToFamily(call, ownFamily(call), Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));
 }
@@ -436,22 +446,23 @@ Json accept(Call& call) {
     if (acceptedTask(call)) throw Refusal{"已有进行中的任务"};
     Json& task = taskOf(call, call.params["uniqueId"]);
     if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) {
-        call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));  // the game offers it still
+        // The game still shows the task as open.
+        call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));
         throw Refusal{"这个任务已经有人在做了"};
     }
     if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer())
         throw Refusal{"装扮等级不足"};
     if (ownEvent(call)["accepted"].integer() >= acceptLimit(call)) throw Refusal{"次数已用尽"};
     call.account.ensure("familyEvent").addTo("accepted", 1);
-    Json& taken = taskOf(call, call.params["uniqueId"]);
-    taken.set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
-    tellTask(call, taken);
-    const Json reply{{"task", taskRow(call.server, taken)}};
+    Json& current = taskOf(call, call.params["uniqueId"]);
+    current.set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
+    sendTaskToFamily(call, current);
+    const Json reply{{"task", taskRow(call.server, current)}};
     call.server.schedule(call.accid, kTimeIsUp, {}, kTaskSeconds + 1);
     return reply;
 }
 
-// Who was too slow hears of it now, not when somebody next asks for the tasks.
+// `acceptedTask` releases the task if its time is over, and tells the player.
 Json timeIsUp(Call& call) {
     acceptedTask(call);
     return ok();
@@ -461,7 +472,7 @@ Json abandon(Call& call) {
     Json& task = taskOf(call, call.params["uniqueId"]);
     if (task["by"].text() != call.accid) throw Refusal{"这不是你的任务"};
     releaseTask(task);
-    tellTask(call, task);
+    sendTaskToFamily(call, task);
     return {{"task", taskRow(call.server, task)}};
 }
 
@@ -497,13 +508,13 @@ Json buyAccept(Call& call) {
             {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
 }
 
-// True: with that it is done, and counts for the family.
-bool advance(Call& call, Json& task, int64_t by) {
+// A completed task is replaced by a new one.
+void advance(Call& call, Json& task, int64_t progress) {
     const int64_t target = rules()["tasks"][int(task["row"].integer())]["need"].integer();
-    task.set("current", std::min(target, task["current"].integer() + by));
+    task.set("current", std::min(target, task["current"].integer() + progress));
     if (task["current"].integer() < target) {
         call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_CHANGED, taskRow(call.server, task));
-        return false;
+        return;
     }
     const int64_t score = task["score"].integer() * task["scoreRatio"].integer() / kUsualScoreRatio;
     const Json done = taskRow(call.server, task);
@@ -516,59 +527,59 @@ bool advance(Call& call, Json& task, int64_t by) {
         if (id != own["family"].text() && own["left"] != own["week"]) own.set("next", id);
     }
     call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_FINISHED, done);
-    if (kind == common) tellTask(call, task);
-    return true;
+    if (kind == common) sendTaskToFamily(call, task);
 }
 
 OnMatch played([](Call& call, const MatchResult& match) {
     if (!isRunning(call.server.now())) return;
     Json* task = acceptedTask(call);
     if (!task) return;
-    const std::string counts = rules()["tasks"][int((*task)["row"].integer())]["counts"].text();
-    if (const int64_t more = match.valueOf(counts)) advance(call, *task, more);
+    const std::string counted = rules()["tasks"][int((*task)["row"].integer())]["counts"].text();
+    if (const int64_t progress = match.valueOf(counted)) advance(call, *task, progress);
 });
 
-// Residents share the work with the players of their family, and leave them some.
-void helpOut(Call& call) {
-    constexpr int kLeft = 3, kSteps = 4;
+// Residents do common tasks for families with players, but leave them some.
+void helpWithCommonTasks(Call& call) {
+    constexpr int kTasksForPlayers = 3, kSteps = 4;
     if (familyIdOf(call.account).empty() || !isRunning(call.server.now())) return;
     const Json& family = ownFamily(call);
     if (std::ranges::none_of(family["members"].members(), [](const auto& one) { return !Resident::byId(one.first); }))
         return;
     Json& tasks = familyEvent(call.server, familyIdOf(call.account)).ensure("tasks");
-    if (Json* mine = tasks.find("by", call.accid)) {
-        const int64_t need = rules()["tasks"][int((*mine)["row"].integer())]["need"].integer();
-        advance(call, *mine, std::max<int64_t>(1, need / kSteps));
+    if (Json* ownTask = tasks.find("by", call.accid)) {
+        const int64_t need = rules()["tasks"][int((*ownTask)["row"].integer())]["need"].integer();
+        advance(call, *ownTask, std::max<int64_t>(1, need / kSteps));
         return;
     }
-    if (std::ranges::count_if(tasks, [](const Json& one) { return one["status"] == int(open); }) <= kLeft) return;
+    if (std::ranges::count_if(tasks, [](const Json& task) { return task["status"] == int(open); }) <= kTasksForPlayers)
+        return;
     Json* task = tasks.find("status", int(open));
     if ((*task)["refreshCdTime"].integer() > call.server.now()) return;
     task->set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
-    tellTask(call, *task);
+    sendTaskToFamily(call, *task);
 }
 
 // --- Boards and totems
 
-constexpr int64_t kShown = 100;
+constexpr int64_t kMaxRows = 100;
 
 Json familyBoard(Call& call) {
     enum Season { current = 1, previous };
     const std::string id = familyIdOf(call.account);
     const int64_t at = call.params["season"].integer() == previous ? startOf(call.server.now()) - 1 : call.server.now();
     Json list = Json::list();
-    std::vector<FamilyScore> all = familiesInGroup(call.server, groupOf(id), at);
-    if (all.size() > size_t(kShown)) all.resize(kShown);
-    for (const FamilyScore& one : all)
-        list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.score}});
+    std::vector<FamilyScore> families = familiesInGroup(call.server, groupOf(id), at);
+    if (families.size() > size_t(kMaxRows)) families.resize(kMaxRows);
+    for (const FamilyScore& family : families)
+        list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, family.id)}, {"val", family.score}});
     return {{"list", list}, {"season", call.params["season"].integer(current)}};
 }
 
 Json playerBoard(Call& call) {
     Json list = Json::list();
-    const Standings all = playerStandings(call.server, call.server.now());
-    for (int64_t i = 0; i < std::min(kShown, all.size()); ++i) {
-        const auto [id, score] = all[i];
+    const Standings players = playerStandings(call.server, call.server.now());
+    for (int64_t i = 0; i < std::min(kMaxRows, players.size()); ++i) {
+        const auto [id, score] = players[i];
         const Json card = cardOf(call.server, id);
         const int64_t finished =
             Resident::byId(id) ? 1 + score / 100 : call.server.readAccount(id)["familyEvent"]["finished"].integer();
@@ -593,13 +604,13 @@ Json rankRewards(Call& call) {
         list.push({{"from", std::stoi(place)},
                    {"to", from},
                    {"rewards", messageItems(goodsIn(goods.text()))},
-                   {"score", kLeastScore}});
+                   {"score", kMinScore}});
         from = std::stoi(place) + 1;
     }
     return {{"list", list}};
 }
 
-// A group for each tier: its totem, and the same as a guest.
+// Each group has the family's own totem and the same one as a guest.
 Json totems(Call& call) {
     enum Valid { whileOwned = 1, forEver, forAWeek };
     const std::string id = familyIdOf(call.account);
@@ -608,25 +619,25 @@ Json totems(Call& call) {
     Json groups = Json::list();
     const Json& all = rules()["totems"];
     for (int i = 0; i < int(all.size()); ++i) {
-        auto told = [&](const Json& totem, bool owned, Valid valid) {
+        auto describe = [&](const Json& totem, bool owned, Valid valid) {
             return Json{{"name", all[i]["name"]}, {"title", totem["title"]}, {"desc", totem["text"]},
                         {"status", int(owned)},   {"validType", int(valid)}, {"attributes", attributes(totem)}};
         };
-        Json totems = Json::list({told(all[i], i < tier, i == 0 ? forEver : whileOwned)});
+        Json totems = Json::list({describe(all[i], i < tier, i == 0 ? forEver : whileOwned)});
         if (const Json& guest = all[i]["guest"]; guest.exists())
-            totems.push(told(guest, i == tier && event["hosts"].flag(), forAWeek));
+            totems.push(describe(guest, i == tier && event["hosts"].flag(), forAWeek));
         groups.push({{"type", i + 1}, {"totems", totems}});
     }
     return {{"totemGroups", groups}};
 }
 
-// --- The hall invites by itself: who never had a family into one, and members to the event
+// --- The hall's poster, which invites to a family or to the event
 
 const Poster poster("family", kFamilyFunction, [](Call& call) {
     return !call.account["family"]["joined"].flag() || (isRunning(call.server.now()) && whyExcluded(call).empty());
 });
 
-// The game books no price of the event by itself.
+// The game doesn't deduct the prices of this event, so it gets the new balance.
 std::function<void(Call&)> sendingBalance(Json (*reply)(Call&)) {
     return [answer = answering(reply)](Call& call) {
         const Json before = call.account["wallet"]["diamonds"];
@@ -640,9 +651,9 @@ Feature event("familyEvent", [](Handlers& on) {
     on.enterLists([](const Json& account, const EnterList& enter) {
         const Json& own = account["familyEvent"];
         for (auto [week, score] : {std::pair{"week", "score"}, {"lastWeek", "lastScore"}})
-            if (own[score].integer() > 0) enter(kList + own[week].text(), own[score].integer());
+            if (own[score].integer() > 0) enter(kScoreList + own[week].text(), own[score].integer());
     });
-    on.residentHabit(40, helpOut);
+    on.residentHabit(40, helpWithCommonTasks);
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_ACTIVITY_BASE_INFO, base},
                                                        {FAMILY_ACTIVITY_INFO, info},
@@ -662,9 +673,9 @@ Feature event("familyEvent", [](Handlers& on) {
 }  // namespace
 
 void addFamilyPopup(Call& call) {
-    enum Window { joins = 2601, event };
+    enum Window { join = 2601, event };
     if (!poster.shouldPopUp(call)) return;
-    const int window = call.account["family"]["joined"].flag() ? event : joins;
+    const int window = call.account["family"]["joined"].flag() ? event : join;
     call.account.ensure("popups").push({{"sceneId", 1},
                                         {"moduleId", window},
                                         {"id", window},

@@ -1,4 +1,5 @@
-// What members see of their family, and what they may do in it.
+// What members see and do in their family: weekly boxes, settings, requests to join, positions. Also the game's
+// settings.
 
 #include <algorithm>
 
@@ -13,7 +14,7 @@
 
 namespace {
 using namespace FamilyPosition;
-constexpr const char* kDressLevels = "0|5|10|30|60";
+constexpr const char* kDressLevels = "0|5|10|30|60";  // levels that a family can require
 
 Json levelInfo(int level) {
     if (level < 1 || level > int(familyLevels().size())) return {};
@@ -28,7 +29,7 @@ Json levelInfo(int level) {
             {"buffAdd", adds}};
 }
 
-// --- One's own
+// --- The caller's family
 
 Goods renamePrice(const Json& family) {
     const Json& prices = Economy::at("family.rename");
@@ -43,74 +44,73 @@ Json levelConfig(Call& call) {
     return reply;
 }
 
-// The week's boxes, which open by what all have done. Who has done nothing for this family finds them locked.
+// The weekly boxes. They open with the activity of all members, but only for those who have taken part.
 namespace Box {
-enum State { closed, locked, open, claimed };
+enum State { notReached, notEntitled, open, claimed };
 }
-Goods insideBox(int64_t number) { return goodsIn(Economy::at("family.boxes")[int(number) - 1].text()); }
-Json boxesOf(const Json& account, const Json& taken, int64_t activity) {
+Goods boxGoods(int64_t number) { return goodsIn(Economy::at("family.boxes")[int(number) - 1].text()); }
+Json boxesOf(const Json& account, const Json& claims, int64_t activity) {
     const Json& own = account["family"];
     const bool helped = own["activity"].integer() > own["from"].integer();
     Json boxes = Json::list();
     for (const Json& target : table("families")["boxes"]) {
         const int64_t number = int64_t(boxes.size()) + 1;
-        const bool had = taken["claimed"].contains(number), reached = activity >= target.integer();
-        boxes.push({{"idx", number},
-                    {"target", target},
-                    {"status", int(had        ? Box::claimed
-                                   : !reached ? Box::closed
-                                   : helped   ? Box::open
-                                              : Box::locked)},
-                    {"items", messageItems(insideBox(number))}});
+        Box::State state = helped ? Box::open : Box::notEntitled;
+        if (activity < target.integer()) state = Box::notReached;
+        if (claims["claimed"].contains(number)) state = Box::claimed;
+        boxes.push(
+            {{"idx", number}, {"target", target}, {"status", int(state)}, {"items", messageItems(boxGoods(number))}});
     }
     return boxes;
 }
 
+// The activity of all families, by week.
 constexpr const char* kResults = "familyBoxes";
-void noteWeek(LocalServer& server, int64_t last) {
+void storeWeek(LocalServer& server, int64_t last) {
     Json activity = Json::object();
-    for (const FamilyScore& one : familiesByActivity(server, Period::week, last)) activity.set(one.id, one.score);
+    for (const FamilyScore& family : familiesByActivity(server, Period::week, last))
+        activity.set(family.id, family.score);
     keepResult(server, kResults, periodAt(Period::week, last), activity);
 }
-const OnSharedPeriodEnd noted("families", "boxWeek", Period::week, noteWeek);
+const OnSharedPeriodEnd sharedEnding("families", "boxWeek", Period::week, storeWeek);
 
-void sendOpenBoxes(Call& call, Json& taken, int64_t activity) {
-    Goods left;
-    const Json boxes = boxesOf(call.account, taken, activity);
+void sendOpenBoxes(Call& call, Json& claims, int64_t activity) {
+    Goods goods;
+    const Json boxes = boxesOf(call.account, claims, activity);
     for (const Json& box : boxes) {
         if (box["status"] != int(Box::open)) continue;
-        left += insideBox(box["idx"].integer());
-        taken.ensure("claimed").push(box["idx"]);
+        goods += boxGoods(box["idx"].integer());
+        claims.ensure("claimed").push(box["idx"]);
     }
-    sendUnclaimed(call, "家族宝箱", left);
+    sendUnclaimed(call, "家族宝箱", goods);
 }
 
-// Those of this week that were claimed, and whose they were.
-Json& takenBoxes(Call& call) {
+// Returns the boxes that were claimed this week. A new week begins after the last one was paid.
+Json& boxClaims(Call& call) {
     const int64_t week = periodAt(Period::week, call.server.now());
-    Json& taken = call.account.ensure("family").ensure("boxes");
-    if (taken["week"].integer() != week) {
+    Json& claims = call.account.ensure("family").ensure("boxes");
+    if (claims["week"].integer() != week) {
         closeSharedPeriods(call.server);
         const Json& activity =
-            call.server.sharedRecord(kResults)[taken["week"].text()][taken["family"].text(familyIdOf(call.account))];
-        sendOpenBoxes(call, taken, activity.integer());
-        taken = {{"week", week}, {"claimed", Json::list()}};
+            call.server.sharedRecord(kResults)[claims["week"].text()][claims["family"].text(familyIdOf(call.account))];
+        sendOpenBoxes(call, claims, activity.integer());
+        claims = {{"week", week}, {"claimed", Json::list()}};
     }
-    return taken.set("family", familyIdOf(call.account));
+    return claims.set("family", familyIdOf(call.account));
 }
-const OnPeriodEnd ending([](Call& call) { takenBoxes(call); });
+const OnPeriodEnd ending([](Call& call) { boxClaims(call); });
 Json boxesOf(Call& call, int64_t activity) {
-    const Json& taken = takenBoxes(call);
-    return boxesOf(call.account, taken, activity);
+    const Json& claims = boxClaims(call);
+    return boxesOf(call.account, claims, activity);
 }
 
 Json membersOf(Call& call, const Json& family) {
-    const auto done = [&](Period period, const std::string& accid) {
+    const auto activityOf = [&](Period period, const std::string& accid) {
         return scoreOf(call.server, accid, "activity", period);
     };
     std::vector<std::pair<int64_t, std::string>> order;
     for (const auto& [accid, position] : family["members"].members())
-        order.emplace_back(-done(Period::week, accid), accid);
+        order.emplace_back(-activityOf(Period::week, accid), accid);
     std::ranges::sort(order);
     Json rows = Json::list();
     for (const auto& [activity, accid] : order) {
@@ -121,7 +121,7 @@ Json membersOf(Call& call, const Json& family) {
                    {"portrait", card["figure_url"]},
                    {"avatarFrame", card["picFrameId"].text()},
                    {"dressLv", card["dress_lv"]},
-                   {"activationDaily", done(Period::day, accid)},
+                   {"activationDaily", activityOf(Period::day, accid)},
                    {"activationWeekly", -activity},
                    {"position", family["members"][accid]},
                    {"isOnline", call.server.isOnline(accid)}});
@@ -129,30 +129,30 @@ Json membersOf(Call& call, const Json& family) {
     return rows;
 }
 
-// What it has done this week.
 FamilyScore weeklyScoreOf(Call& call) {
-    const std::vector<FamilyScore> all = familiesByActivity(call.server);
-    const auto found = std::ranges::find(all, familyIdOf(call.account), &FamilyScore::id);
-    if (found == all.end()) throw Refusal{"你还没有家族", kSilently};
+    const std::vector<FamilyScore> families = familiesByActivity(call.server);
+    const auto found = std::ranges::find(families, familyIdOf(call.account), &FamilyScore::id);
+    if (found == families.end()) throw Refusal{"你还没有家族", kSilentRefusal};
     return *found;
 }
 
 Json ownFamilyInfo(Call& call) {
     const std::string id = familyIdOf(call.account);
-    if (id.empty() && call.account["family"]["joined"].flag())  // the game was away when the player left it
+    if (id.empty() && call.account["family"]["joined"].flag())  // the game may not know this yet
         return {{"familyInfo", {{"dissolution", true}}}};
     const FamilyScore week = weeklyScoreOf(call);
     const std::vector<FamilyScore> season = familiesBySeasonWork(call.server, call.server.now());
-    const auto own = std::ranges::find(season, id, &FamilyScore::id);
-    Json info = familyInfo(call, week, own == season.end() ? 0 : own - season.begin() + 1);
+    const auto found = std::ranges::find(season, id, &FamilyScore::id);
+    Json info = familyInfo(call, week, found == season.end() ? 0 : found - season.begin() + 1);
     if (Json buff = seasonBuff(call.server, id); buff.exists()) info.set("seasonBuff", buff);
     updateFamilyShopDot(call);
     const Json& family = ownFamily(call);
     const Json members = membersOf(call, family);
     Json self;
-    for (const Json& one : members)
-        if (one["accid"].text() == call.accid) self = one;
-    const bool greeted = std::exchange(call.account.ensure("family").ensure("greeted"), Json(true)).flag();
+    for (const Json& row : members)
+        if (row["accid"].text() == call.accid) self = row;
+    const bool greeted = call.account["family"]["greeted"].flag();
+    call.account.ensure("family").set("greeted", true);
     const Goods price = renamePrice(family);
     return {{"myInfo", self},
             {"familyInfo", info},
@@ -173,14 +173,14 @@ Json openBox(Call& call) {
     const Json boxes = boxesOf(call, weeklyScoreOf(call).score);
     if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != int(Box::open))
         throw Refusal{"宝箱还不能领取"};
-    takenBoxes(call).ensure("claimed").push(box);
-    reward(call, insideBox(box));
-    return {{"items", messageItems(insideBox(box))}};
+    boxClaims(call).ensure("claimed").push(box);
+    reward(call, boxGoods(box));
+    return {{"items", messageItems(boxGoods(box))}};
 }
 
 Json rename(Call& call) {
     requireLeader(call);
-    const std::string name = familyNameIn(call);
+    const std::string name = requestedFamilyName(call);
     if (std::string why = familyNameProblem(call, name); !why.empty()) throw Refusal{why};
     const Goods price = renamePrice(ownFamily(call));
     if (std::string why = charge(call.account, price); !why.empty()) throw Refusal{why};
@@ -242,22 +242,22 @@ Json answerRequests(Call& call) {
     const bool allow = call.params["allow"].flag();
     if (!canApprove(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
     const Json waiting = ownFamily(call)["requests"];
-    bool some = false, wasFull = false;
+    bool anyAnswered = false, wasFull = false;
     for (const Json& request : waiting) {
         const std::string accid = request["accid"].text();
         if (!target.empty() && accid != target) continue;
         if (allow && isFull(ownFamily(call))) {
-            if (!some) throw Refusal{"家族已经满员"};
-            wasFull = true;  // the others go on waiting
+            if (!anyAnswered) throw Refusal{"家族已经满员"};
+            wasFull = true;  // the other requests stay open
             break;
         }
-        some = true;
+        anyAnswered = true;
         if (allow) enterFamily(call, accid, id, true);
-        forgetRequest(ownFamily(call), accid);
-        Json left = Json::list();
-        for (const Json& one : call.server.readAccount(accid)["family"]["applied"])
-            if (one.text() != id) left.push(one);
-        call.server.account(accid).ensure("family").set("applied", left);
+        removeRequest(ownFamily(call), accid);
+        Json otherFamilies = Json::list();
+        for (const Json& applied : call.server.readAccount(accid)["family"]["applied"])
+            if (applied.text() != id) otherFamilies.push(applied);
+        call.server.account(accid).ensure("family").set("applied", otherFamilies);
     }
     updateRequestsDot(call, ownFamily(call));
     return {{"allow", allow}, {"targetAccid", target}, {"isFull", wasFull}};
@@ -295,10 +295,10 @@ Json dismiss(Call& call) {
     const Json& family = ownFamily(call);
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
     if (!canDismiss(family, call.accid, target)) throw Refusal{"没有请离的权限"};
-    if (!Resident::byId(target)) {  // what they have earned here is theirs
-        Call theirs = callOf(call.server, target);
-        payLastFamilySeason(theirs);
-        sendOpenBoxes(theirs, takenBoxes(theirs), weeklyScoreOf(call).score);
+    if (!Resident::byId(target)) {  // what was earned is still paid
+        Call targetCall = callOf(call.server, target);
+        payLastFamilySeason(targetCall);
+        sendOpenBoxes(targetCall, boxClaims(targetCall), weeklyScoreOf(call).score);
     }
     leaveFamily(call, target, true);
     call.push(target, Messages::GAME_FAMILY_EVENT_PUSH, {{"event", int(FamilyNews::kickedOut)}});
@@ -319,7 +319,7 @@ Json dissolve(Call& call) {
     return Json::object();
 }
 
-// --- What players do for theirs
+// --- Matches count for the family
 
 OnMatch work([](Call& call, const MatchResult&) {
     if (familyIdOf(call.account).empty()) return;
@@ -330,7 +330,7 @@ OnMatch work([](Call& call, const MatchResult&) {
     addFamilyWork(call, Economy::amount("family.work.match"));
 });
 
-// --- The system's settings, most of which are about families
+// --- The game's settings
 
 Json settings(Call&) {
     auto setting = [](const char* key, const std::string& value) { return Json{{"key", key}, {"value", value}}; };

@@ -1,4 +1,4 @@
-// How one gets into a family: looking for one, knocking, founding one's own, being invited.
+// How players and residents find, join and found families, and invite others.
 
 #include <algorithm>
 
@@ -15,50 +15,52 @@
 namespace {
 using namespace FamilyPosition;
 enum JoinStatus { inReview, access };
-constexpr int64_t kMinuteMillis = 60'000, kBetweenFastApplies = 10 * kMinuteMillis,
-                  kBetweenInvitations = 30 * kMinuteMillis;
-constexpr int kFastApplies = 5, kGuests = 10, kGuestPages = 3, kRestless = 6;
-constexpr int kFamilyFunction = 26;  // of the functions
-constexpr size_t kMostFound = 50,
-                 kMostLooked = 300;  // families that a search shows, and that are asked whether they read
-constexpr size_t kMostRequests = 100, kMostApplied = 50;  // open ones of a family, and of a player
-constexpr size_t kMostInvited = 30;                       // in one message
+constexpr int64_t kMinuteMillis = 60'000, kFastApplyMillis = 10 * kMinuteMillis, kInviteAllMillis = 30 * kMinuteMillis;
+constexpr int kFastApplies = 5;  // families at once
+constexpr int kGuestsPerPage = 10, kGuestPages = 3;
+constexpr int kRestlessOneIn = 6;    // one resident in so many would change families
+constexpr int kFamilyFunction = 26;  // the families, in Locks.h
+constexpr size_t kMaxFound = 50;
+constexpr size_t kMaxCandidates = 300;                       // families to look at for a fast application
+constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // of a family; of a player
+constexpr size_t kMaxInvited = 30;                           // by one request
 
-// Until when the player, or the family, has to wait before the next one.
+// Times from which the caller can do these things again.
 int64_t nextJoin(const Call& call) {
     return cooldownEnd(call.account["family"]["nextJoin"].integer(), call.server.now(),
                        kHoursBetweenFamilies * 60 * kMinuteMillis);
 }
 int64_t nextFastApply(const Call& call) {
-    return cooldownEnd(call.account["family"]["nextFastApply"].integer(), call.server.now(), kBetweenFastApplies);
+    return cooldownEnd(call.account["family"]["nextFastApply"].integer(), call.server.now(), kFastApplyMillis);
 }
 int64_t nextInviteAll(Call& call) {
-    return cooldownEnd(ownFamily(call)["nextInviteAll"].integer(), call.server.now(), kBetweenInvitations);
+    return cooldownEnd(ownFamily(call)["nextInviteAll"].integer(), call.server.now(), kInviteAllMillis);
 }
 
+// Kinds of chat messages, which show a card of the family.
 constexpr const char *kInvitation = "1010", *kFounded = "1011";
 
-// A card in the chat that leads to the caller's family.
+// A tap on the card opens the family.
 void sendFamilyCard(Call& call, const std::string& channel, const std::string& kind, const std::string& to = {}) {
     const std::string id = familyIdOf(call.account);
     const Json& family = ownFamily(call);
     Json styles = Json::object();
     for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
-    const bool founded = kind == kFounded;
+    const bool isNew = kind == kFounded;
     const std::string text =
-        "<font color='#0E8F6A'>“" + family["name"].text() + "”</font>" + (founded ? "开张啦，快来！" : "喊你做家人！");
+        "<font color='#0E8F6A'>“" + family["name"].text() + "”</font>" + (isNew ? "开张啦，快来！" : "喊你做家人！");
     sendChatMessage(call.server, channel, call.accid, kind,
-                    Json::list({founded ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
+                    Json::list({isNew ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
 }
 
-// --- Finding one
+// --- Finding a family
 
 Json firstJoinGoods(Call& call) {
     const bool newcomer = !call.account["family"]["joined"].flag();
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
-// An application to many goes to families that ask before they let anybody in, so that the player can still choose.
+// Fast applications go only to families that review requests, so that the player can still choose.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
     return family["isAgree"].flag() && !isFull(family) &&
@@ -67,23 +69,24 @@ bool acceptsFastApply(Call& call, const std::string& id) {
 }
 
 Json list(Call& call) {
-    if (!familyIdOf(call.account).empty()) {  // the answer was lost, and the game looks on
+    if (!familyIdOf(call.account).empty()) {  // the reply to joining was lost
         sendFamilyJoined(call, call.accid, Json::list());
         sendDiamondBalance(call);
     }
     const int64_t size = std::clamp<int64_t>(call.params["pageSize"].integer(20), 1, 50);
     const int64_t page = std::max<int64_t>(1, call.params["pageNum"].integer(1));
-    const std::vector<FamilyScore> all = familiesByActivity(call.server);
+    const std::vector<FamilyScore> families = familiesByActivity(call.server);
     Json rows = Json::list();
-    const RowsOfPage here(page, size, int64_t(all.size()));
-    for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, all[size_t(i)], i + 1));
-    Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(all.size()) + size - 1) / size}}},
+    const RowsOfPage here(page, size, int64_t(families.size()));
+    for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, families[size_t(i)], i + 1));
+    Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(families.size()) + size - 1) / size}}},
                {"families", std::move(rows)},
                {"nextFamilyJoinEnableTime", nextJoin(call)}};
     if (page > 1) return reply;
-    const bool some = std::any_of(all.begin(), all.begin() + int(std::min(all.size(), kMostLooked)),
-                                  [&](const FamilyScore& one) { return acceptsFastApply(call, one.id); });
-    reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
+    const bool canFastApply =
+        std::any_of(families.begin(), families.begin() + int(std::min(families.size(), kMaxCandidates)),
+                    [&](const FamilyScore& one) { return acceptsFastApply(call, one.id); });
+    reply.set("fastApply", {{"fastApplyStatus", canFastApply ? 1 : 2},
                             {"nextAvailableTs", nextFastApply(call)},
                             {"fastJoinText", "第一次加入家族，送你见面礼！"},
                             {"firstTimeRewards", firstJoinGoods(call)}});
@@ -92,17 +95,18 @@ Json list(Call& call) {
 
 Json search(Call& call) {
     const std::string words = call.params["keywords"].text(), id = call.params["familyIndex"].text();
-    const std::vector<FamilyScore> all = familiesByActivity(call.server);
+    const std::vector<FamilyScore> families = familiesByActivity(call.server);
     const std::map<std::string, std::string>& names = familyNames(call.server);
     Json found = Json::list();
-    for (size_t i = 0; i < all.size() && found.size() < kMostFound; ++i) {
-        const bool meant =
-            id.empty() ? all[i].id == words || names.at(all[i].id).find(words) != words.npos : all[i].id == id;
-        if (meant) found.push(familyInfo(call, all[i], int64_t(i) + 1));
+    for (size_t i = 0; i < families.size() && found.size() < kMaxFound; ++i) {
+        const bool matches = id.empty() ? families[i].id == words || names.at(families[i].id).find(words) != words.npos
+                                        : families[i].id == id;
+        if (matches) found.push(familyInfo(call, families[i], int64_t(i) + 1));
     }
     return {{"families", found}};
 }
 
+// Joins at once if the family doesn't review requests.
 int apply(Call& call, const std::string& id) {
     if (!isFamily(call.server, id)) throw Refusal{"这个家族已经解散了"};
     Json& family = writableFamily(call.server, id);
@@ -115,8 +119,8 @@ int apply(Call& call, const std::string& id) {
         return access;
     }
     if (!family.ensure("requests").find("accid", call.accid)) {
-        if (family["requests"].size() >= kMostRequests) throw Refusal{"这个家族还有很多申请没看，晚点再来吧"};
-        if (call.account["family"]["applied"].size() >= kMostApplied) throw Refusal{"先等等其他家族的回信吧"};
+        if (family["requests"].size() >= kMaxRequests) throw Refusal{"这个家族还有很多申请没看，晚点再来吧"};
+        if (call.account["family"]["applied"].size() >= kMaxApplications) throw Refusal{"先等等其他家族的回信吧"};
         const int64_t number = call.server.shared("families").addTo("requests", 1)["requests"].integer();
         family.ensure("requests").push({{"id", number}, {"accid", call.accid}});
         call.account.ensure("family").ensure("applied").push(id);
@@ -126,14 +130,14 @@ int apply(Call& call, const std::string& id) {
     return inReview;
 }
 
-// Some leave theirs for another one.
+// Few residents would leave a family for another one, and only ordinary members.
 bool wouldJoin(Call& call, const Resident& who) {
     const std::string id = familyIdOf(call.server.readAccount(who.accid()));
-    return id.empty() ||
-           (who.pick("restless", kRestless) == 0 && positionOf(readFamily(call.server, id), who.accid()) == member);
+    return id.empty() || (who.pick("restless", kRestlessOneIn) == 0 &&
+                          positionOf(readFamily(call.server, id), who.accid()) == member);
 }
 
-// A resident who was invited comes from wherever they are.
+// An invited resident first leaves the old family.
 void leaveForAnother(Call& call) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
@@ -150,26 +154,28 @@ Json join(Call& call) {
 Json fastApply(Call& call) {
     if (nextFastApply(call) > call.server.now()) throw Refusal{"一键申请冷却中"};
     int sent = 0;
-    std::vector<FamilyScore> all = familiesByActivity(call.server);
-    if (all.size() > kMostLooked) all.resize(kMostLooked);
-    for (const FamilyScore& one : all) {
+    std::vector<FamilyScore> families = familiesByActivity(call.server);
+    if (families.size() > kMaxCandidates) families.resize(kMaxCandidates);
+    for (const FamilyScore& family : families) {
         if (sent >= kFastApplies) break;
-        if (acceptsFastApply(call, one.id)) apply(call, one.id), ++sent;
+        if (!acceptsFastApply(call, family.id)) continue;
+        apply(call, family.id);
+        ++sent;
     }
-    const int64_t next = call.server.now() + kBetweenFastApplies;
+    const int64_t next = call.server.now() + kFastApplyMillis;
     call.account.ensure("family").set("nextFastApply", next);
     return {{"nextAvailableTs", next}};
 }
 
-// --- Founding one
+// --- Founding a family
 
 Json precheck(Call& call) {
-    const std::string why = familyNameProblem(call, familyNameIn(call));
+    const std::string why = familyNameProblem(call, requestedFamilyName(call));
     return {{"validated", why.empty()}, {"reason", why}};
 }
 
 Json create(Call& call) {
-    const std::string name = familyNameIn(call);
+    const std::string name = requestedFamilyName(call);
     if (!familyIdOf(call.account).empty()) throw Refusal{"你已经有家族了"};
     if (nextJoin(call) > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
     if (std::string why = unlockHint(call.account, kFamilyFunction); !why.empty() && !call.account["veteran"].flag())
@@ -192,37 +198,38 @@ Json create(Call& call) {
 
 // --- Invitations
 
-// Whom the caller has invited today.
-Json& invitedBy(Call& call) {
+Json& invitedToday(Call& call) {
     Json& invited = call.account.ensure("family").ensure("invited");
     const int64_t today = gameDay(call.server.now());
     if (invited["day"].integer() != today) invited = {{"day", today}, {"who", Json::list()}};
     return invited.ensure("who");
 }
 
-// Three pages; who stands last on one opens the next, as happens while people come and go. Who is there comes first.
-Json guests(Call& call, const Json& asked) {
-    const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
-    std::vector<std::string> free;
+// Returns those who are online first. Pages may overlap when players come and go, so each page begins with the last row
+// of the one before.
+Json guests(Call& call, const Json& request) {
+    const int64_t page = request["batchNo"].text().empty() ? 0 : request["batchNo"].integer();
+    std::vector<std::string> candidates;
     for (const std::string& accid : call.server.connectedPlayers())
-        if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) free.push_back(accid);
-    for (const bool there : {true, false})
-        for (Resident who{1}; who.number <= kResidents && int(free.size()) < kGuests * kGuestPages; ++who.number)
-            if (who.isOnline(call.server.now()) == there && wouldJoin(call, who) &&
+        if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) candidates.push_back(accid);
+    for (const bool online : {true, false})
+        for (Resident who{1}; who.number <= kResidents && int(candidates.size()) < kGuestsPerPage * kGuestPages;
+             ++who.number)
+            if (who.isOnline(call.server.now()) == online && wouldJoin(call, who) &&
                 familyIdOf(call.server.readAccount(who.accid())) != familyIdOf(call.account))
-                free.push_back(who.accid());
-    const Json invited = invitedBy(call);
+                candidates.push_back(who.accid());
+    const Json invited = invitedToday(call);
     Json users = Json::list();
-    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuests;
-    for (size_t i = from ? from - 1 : 0; i < std::min(free.size(), from + kGuests); ++i) {
-        const Json card = cardOf(call.server, free[i]);
-        users.push({{"accid", free[i]},
+    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuestsPerPage;
+    for (size_t i = from ? from - 1 : 0; i < std::min(candidates.size(), from + kGuestsPerPage); ++i) {
+        const Json card = cardOf(call.server, candidates[i]);
+        users.push({{"accid", candidates[i]},
                     {"nickname", card["nickname"]},
                     {"figureUrl", card["figure_url"]},
                     {"pic", card["picFrameId"]},
                     {"dressUpLv", card["dress_lv"]},
-                    {"inviteStatus", invited.contains(free[i]) ? "1" : "0"},
-                    {"onlineStatus", call.server.isOnline(free[i]) ? "1" : "0"}});
+                    {"inviteStatus", invited.contains(candidates[i]) ? "1" : "0"},
+                    {"onlineStatus", call.server.isOnline(candidates[i]) ? "1" : "0"}});
     }
     if (users.size() == 1 && from) users = Json::list();
     return {{"users", users},
@@ -231,7 +238,7 @@ Json guests(Call& call, const Json& asked) {
             {"serverInviteCosts", messageItems({.diamonds = Economy::amount("family.inviteAll")})}};
 }
 
-// Residents make up their mind, and knock.
+// Residents may ask to join. Players get a card in the chat.
 void inviteOne(Call& call, const std::string& accid) {
     if (!call.server.knows(accid)) throw Refusal{"该玩家不存在"};
     const std::string id = familyIdOf(call.account);
@@ -245,31 +252,33 @@ void inviteOne(Call& call, const std::string& accid) {
     sendFamilyCard(call, kFriendsChannel, kInvitation, accid);
 }
 
-Json invite(Call& call, const Json& asked) {
-    enum Kind { everybody = 1, some };
+Json invite(Call& call, const Json& request) {
+    enum Kind { all = 1, selected };
     Json& family = ownFamily(call);
     if (isFull(family)) throw Refusal{"家族已经满员"};
-    if (asked["type"].integer() == some) {
-        size_t left = kMostInvited;
-        for (const Json& one : asked["userIds"]) {
+    if (request["type"].integer() == selected) {
+        size_t left = kMaxInvited;
+        for (const Json& one : request["userIds"]) {
             if (left-- == 0) break;
-            if (invitedBy(call).contains(one.text())) continue;
+            if (invitedToday(call).contains(one.text())) continue;
             inviteOne(call, one.text());
-            invitedBy(call).push(one.text());
+            invitedToday(call).push(one.text());
         }
         return Json::object();
     }
     if (nextInviteAll(call) > call.server.now()) throw Refusal{"功能冷却中"};
     if (std::string why = charge(call.account, {.diamonds = Economy::amount("family.inviteAll")}); !why.empty())
         throw Refusal{why};
-    const int64_t next = call.server.now() + kBetweenInvitations;
+    const int64_t next = call.server.now() + kInviteAllMillis;
     family.set("nextInviteAll", next);
     sendFamilyCard(call, kServerChannel, kInvitation);
-    constexpr int kCurious = 4;
-    int called = 0;
-    for (Resident who{1}; who.number <= kResidents && called < kCurious; ++who.number)
-        if (!initialFamilyOf(who) && who.isOnline(call.server.now()) && wouldJoin(call, who))
-            inviteOne(call, who.accid()), ++called;
+    constexpr int kMaxResidents = 4;  // who react to the card
+    int invitedResidents = 0;
+    for (Resident who{1}; who.number <= kResidents && invitedResidents < kMaxResidents; ++who.number) {
+        if (initialFamilyOf(who) || !who.isOnline(call.server.now()) || !wouldJoin(call, who)) continue;
+        inviteOne(call, who.accid());
+        ++invitedResidents;
+    }
     return {{"inviteAllNextTs", next}};
 }
 
@@ -277,7 +286,7 @@ BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite
 
 // --- What residents do
 
-// A player's family that has room: one that is there now.
+// Returns "" if no such family has room.
 std::string playersFamily(Call& call) {
     for (const std::string& accid : call.server.connectedPlayers()) {
         const std::string id = familyIdOf(call.server.readAccount(accid));
@@ -286,14 +295,14 @@ std::string playersFamily(Call& call) {
     return {};
 }
 
-// Players without a family read now and then of one that has room.
+// Sends a card to the server's channel if a player without a family is online.
 void invitePlayer(Call& call) {
-    constexpr int kSeldom = 8;
+    constexpr int kInvitesOneIn = 8;
     const std::string player = pickOnlinePlayer(call);
     if (player.empty() || !familyIdOf(call.server.readAccount(player)).empty() || familyIdOf(call.account).empty())
         return;
     if (isFull(ownFamily(call)) ||
-        Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kSeldom))
+        Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kInvitesOneIn))
         return;
     sendFamilyCard(call, kServerChannel, kInvitation);
 }
@@ -305,7 +314,7 @@ void joinAsResident(Call& call) {
     leaveForAnother(call);
     try {
         apply(call, id);
-    } catch (const Refusal&) {  // another time
+    } catch (const Refusal&) {  // the resident tries again later
     }
 }
 

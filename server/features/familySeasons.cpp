@@ -1,5 +1,5 @@
-// The families' season is a month. What players and residents do counts for their family; when it is over, the best are
-// paid by letter, and what they have won adds to all matches of the next one.
+// The families' seasons. A season is a month. The best families get rewards by mail when it ends, and their members
+// have a bonus in all matches of the next season.
 
 #include <algorithm>
 
@@ -18,38 +18,42 @@ int64_t monthOf(int64_t now) { return periodAt(Period::month, now); }
 int64_t startOf(int64_t now) { return periodStart(Period::month, now); }
 int64_t endOf(int64_t now) { return periodEnd(Period::month, now); }
 
-// What players did for the family in that month.
+// Returns what players did for the family in a month. The record has only the current month and the one before.
 int64_t workIn(const Json& season, int64_t month) {
     if (season["month"].integer() == month) return season["work"].integer();
     return season["lastMonth"].integer() == month ? season["lastWork"].integer() : 0;
 }
 
-// This month's record. A new one begins with the place in the last.
+int64_t familyWork(LocalServer& server, const std::string& id, int64_t month) {
+    return workIn(readFamily(server, id)["season"], month);
+}
+
+// Returns the family's record for this month. A new one starts with the family's place in the last month.
 Json& seasonOf(LocalServer& server, const std::string& id) {
     const int64_t now = server.now();
     if (readFamily(server, id)["season"]["month"].integer() != monthOf(now)) {
-        const std::vector<FamilyScore> last = familiesBySeasonWork(server, startOf(now) - 1);
-        const auto own = std::ranges::find(last, id, &FamilyScore::id);
+        const std::vector<FamilyScore> ranking = familiesBySeasonWork(server, startOf(now) - 1);
+        const auto found = std::ranges::find(ranking, id, &FamilyScore::id);
         Json& season = writableFamily(server, id).ensure("season");
         season = {{"month", monthOf(now)},
                   {"work", 0},
                   {"lastMonth", season["month"].integer()},
                   {"lastWork", season["work"].integer()},
-                  {"lastPlace", own == last.end() ? 0 : own - last.begin() + 1}};
+                  {"lastPlace", found == ranking.end() ? 0 : found - ranking.begin() + 1}};
     }
     return writableFamily(server, id).ensure("season");
 }
 
 const Json& ladder(const char* what) { return Economy::at("familySeason")[what]; }
 
-// The families' places.
+// Stores the places of all families at the end of a season.
 constexpr const char* kResults = "familySeasons";
-void recordFamilyPlaces(LocalServer& server, int64_t last) {
+void recordFamilyPlaces(LocalServer& server, int64_t lastMoment) {
     Json places = Json::object();
-    for (const FamilyScore& one : familiesBySeasonWork(server, last)) places.set(one.id, places.size() + 1);
-    keepResult(server, kResults, monthOf(last), places);
+    for (const FamilyScore& family : familiesBySeasonWork(server, lastMoment)) places.set(family.id, places.size() + 1);
+    keepResult(server, kResults, monthOf(lastMoment), places);
 }
-const OnSharedPeriodEnd noted("families", "seasonMonth", Period::month, recordFamilyPlaces);
+const OnSharedPeriodEnd sharedEnding("families", "seasonMonth", Period::month, recordFamilyPlaces);
 
 const OnPeriodEnd ending(payLastFamilySeason);
 
@@ -62,19 +66,19 @@ Json rewards(Call&) {
     enum Tag { normal = 1, season, leader };
     enum Type { item = 1, buff };
     Json tiers = Json::list();
-    int64_t best = 1;
-    for (const auto& [last, goods] : ladder("places").members()) {
+    int64_t firstPlace = 1;
+    for (const auto& [lastPlace, goods] : ladder("places").members()) {
         Json items = Json::list(), buffs = Json::list();
         for (auto [what, tag] : {std::pair{"places", normal}, {"season", season}, {"leader", leader}})
-            for (Json one : messageItems(goodsIn(ladderStep(ladder(what), best).text())))
-                items.push(one.set("tag", int(tag)).set("type", int(item)));
-        for (const auto& [attribute, percent] : ladderStep(table("families")["seasonAdds"], best).members())
+            for (Json row : messageItems(goodsIn(ladderStep(ladder(what), firstPlace).text())))
+                items.push(row.set("tag", int(tag)).set("type", int(item)));
+        for (const auto& [attribute, percent] : ladderStep(table("families")["seasonAdds"], firstPlace).members())
             buffs.push({{"tag", int(season)},
                         {"type", int(buff)},
                         {"buffIcon", kIcon},
                         {"buffDesc", table("Attribute")[attribute]["name"].text() + "+" + percent.text() + "%"}});
-        tiers.push({{"rankMax", best}, {"rankMin", std::stoi(last)}, {"rewards", items}, {"buffs", buffs}});
-        best = std::stoi(last) + 1;
+        tiers.push({{"rankMax", firstPlace}, {"rankMin", std::stoi(lastPlace)}, {"rewards", items}, {"buffs", buffs}});
+        firstPlace = std::stoi(lastPlace) + 1;
     }
     return {{"families", tiers}};
 }
@@ -86,16 +90,14 @@ Feature seasons("familySeasons", [](Handlers& on) {
 }  // namespace
 
 std::vector<FamilyScore> familiesBySeasonWork(LocalServer& server, int64_t at) {
-    static constexpr FamilyMetric kWork{"season", [](LocalServer& of, const std::string& id, int64_t month) {
-                                            return workIn(readFamily(of, id)["season"], month);
-                                        }};
-    std::vector<FamilyScore> places =
+    static constexpr FamilyMetric kWork{"season", familyWork};
+    std::vector<FamilyScore> families =
         familiesByMetric(server, kWork, monthOf(at), simulatedScores("activity", Period::month, at));
-    std::erase_if(places, [](const FamilyScore& one) { return one.score <= 0; });
-    return places;
+    std::erase_if(families, [](const FamilyScore& one) { return one.score <= 0; });
+    return families;
 }
 
-// Who has worked for the family that they are still in; who has hardly helped has no share in it.
+// A player who has done too little for the family gets no reward.
 void payLastFamilySeason(Call& call) {
     const Json own = call.account["family"]["season"];
     const std::string id = familyIdOf(call.account);

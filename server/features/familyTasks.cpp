@@ -1,5 +1,6 @@
-// What members of families do each day, each week, and once: tasks that matches fulfil, with a reward and one more for an
-// advert.
+// The daily, weekly and one-time tasks of family members, with a reward and another one for watching an ad.
+
+#include <algorithm>
 
 #include "native/Messages.h"
 #include "server/Economy.h"
@@ -10,7 +11,8 @@
 
 namespace {
 enum Status { unfinished = 1, finished, rewarded };
-enum Advert { adOpen, adTaken };
+enum Advert { adRewardOpen, adRewardClaimed };
+// Anchors of red dots, and the link that begins a match.
 constexpr int kFirstDot = 100308, kAllTasksDot = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
 
@@ -25,20 +27,21 @@ Goods goodsOf(const Json& task, const char* what) {
 
 void showDots(Call& call);
 
-// What was counted, and which tasks were paid; both begin anew with each day and week.
+// Starts new records when a day or week has ended, and sends the rewards of finished tasks that were not claimed.
 void endPeriods(Call& call) {
     const int64_t now = call.server.now(), periods[] = {periodAt(Period::day, now), periodAt(Period::week, now), 1};
-    Goods left;
+    Goods unclaimed;
     bool ended = false;
     for (size_t i = 0; i < std::size(kKinds); ++i) {
-        Json& of = call.account.ensure("familyTasks").ensure(kKinds[i]);
-        if (of["period"].integer() == periods[i]) continue;
+        Json& record = call.account.ensure("familyTasks").ensure(kKinds[i]);
+        if (record["period"].integer() == periods[i]) continue;
         for (const Json& task : table("families")["tasks"])
-            if (task["kind"].text() == kKinds[i] && statusOf(task, of) == finished) left += goodsOf(task, "task");
-        of = {{"period", periods[i]}, {"paid", Json::list()}, {"adverts", Json::list()}};
+            if (task["kind"].text() == kKinds[i] && statusOf(task, record) == finished)
+                unclaimed += goodsOf(task, "task");
+        record = {{"period", periods[i]}, {"paid", Json::list()}, {"adverts", Json::list()}};
         ended = true;
     }
-    sendUnclaimed(call, "家族任务", left);
+    sendUnclaimed(call, "家族任务", unclaimed);
     if (ended && !familyIdOf(call.account).empty()) showDots(call);
 }
 const OnPeriodEnd ending(endPeriods);
@@ -63,7 +66,7 @@ void showDots(Call& call) {
 Json taskRow(Call& call, const Json& task) {
     const std::string kind = task["kind"].text();
     const Json& done = progress(call, kind);
-    const int type = kind == "day" ? 1 : kind == "week" ? 2 : 3;
+    const auto type = std::ranges::find(kKinds, kind) - kKinds + 1;
     return {{"taskId", task["id"]},
             {"type", 0},
             {"taskType", type},
@@ -74,7 +77,7 @@ Json taskRow(Call& call, const Json& task) {
             {"target", task["need"]},
             {"rewards", messageItems(goodsOf(task, "task"))},
             {"advertisementRewards", messageItems(goodsOf(task, "advert"))},
-            {"advancedRecvStatus", int(done["adverts"].contains(task["id"]) ? adTaken : adOpen)}};
+            {"advancedRecvStatus", int(done["adverts"].contains(task["id"]) ? adRewardClaimed : adRewardOpen)}};
 }
 
 Json list(Call& call) {
@@ -87,7 +90,8 @@ Json list(Call& call) {
     return {{"tasks", tasks}, {"showId", 1}, {"taskType", type}, {"type", 0}};
 }
 
-// The game takes a task whose advert was seen for done: its own reward comes along, if it is still there.
+// When a player has watched the ad, the game marks the task as done. So the normal reward is paid with it, unless it
+// was claimed before.
 Json claim(Call& call) {
     ownFamily(call);
     const bool advert = call.params["recvType"].integer() == 1;
@@ -96,7 +100,8 @@ Json claim(Call& call) {
         Json& done = progress(call, task["kind"].text());
         const Status status = statusOf(task, done);
         if (status == unfinished) throw Refusal{"任务还没完成"};
-        if (advert ? done["adverts"].contains(task["id"]) : status == rewarded) throw Refusal{"奖励已领取"};
+        const bool wasClaimed = advert ? done["adverts"].contains(task["id"]) : status == rewarded;
+        if (wasClaimed) throw Refusal{"奖励已领取"};
         if (advert) {
             done.ensure("adverts").push(task["id"]);
             reward(call, goodsOf(task, "advert"));

@@ -1,5 +1,5 @@
-// The food farm. The game reckons what the dishes earn between two contacts; here its account is checked and kept. Food
-// value, boxes and boosts are granted here alone.
+// The food farm. The game calculates what the dishes earn and reports it; this file checks the reports and stores the
+// farm. Only the server grants food value, boxes and boosts.
 
 #include "server/features/Farm.h"
 
@@ -17,22 +17,22 @@
 namespace {
 enum RefusalCode { eventEnded = -1002, emptyJar = -10010, tooLittle = 1, notDue, invalidReport };
 enum Pay { byFoodValue, byAd };
-constexpr int kHighestBox = -2;  // the last of the boxes that a plate may hold; -1 is a jar
+constexpr int kHighBox = -2;  // a box that the player opens, the lowest code on a plate; -1 is a jar of food value
 constexpr int kPlates = 12, kGuideSteps = 15;
-constexpr int kSpeedUpFactor = 3;       // times the usual gold
-constexpr int64_t kSlackSeconds = 300;  // seconds that the game may be ahead of its last report
-constexpr int64_t kNewDishesAtOnce = 5,
-                  kSecondsPerNewDish = 10;  // new dishes, and seconds for each more: the first ones come quickly
-constexpr int64_t kMostBoxes = 99;          // of a grade, on the buy button
-constexpr int64_t kMinAwaySeconds = 60;     // seconds that count as an absence
-constexpr const char *kSpeed = "speed", *kMerge = "merge", *kGold = "gold";  // of what is granted; boxes by their grade
+constexpr int kSpeedUpFactor = 3;       // on gold, while the income is boosted
+constexpr int64_t kSlackSeconds = 300;  // by which the game's gold may be ahead of the time since its last report
+constexpr int64_t kNewDishesAtOnce = 5, kSecondsPerNewDish = 10;  // limit how fast better dishes appear
+constexpr int64_t kMostBoxes = 99;                                // of one grade, on the buy button
+constexpr int64_t kMinAwaySeconds = 60;                           // shorter absences earn no gold
+// Keys in the totals of all grants. Boxes have their grade as the key.
+constexpr const char *kSpeed = "speed", *kMerge = "merge", *kGold = "gold";
 constexpr const char* kStarts = "2026-01-01";
 constexpr const char* kEnds = "2100-01-01";
-constexpr int64_t kEndsAt = 4102416000'000;  // midnight in China
+constexpr int64_t kEndsAt = 4102416000'000;  // midnight in China at the start of `kEnds`
 
 std::map<std::string, Json (*)(Call&)>& parts() {
-    static std::map<std::string, Json (*)(Call&)> all;
-    return all;
+    static std::map<std::string, Json (*)(Call&)> instance;
+    return instance;
 }
 
 const Json& rule(std::string_view path) { return Economy::at("farm." + std::string(path)); }
@@ -45,31 +45,34 @@ Json event(Call& call) { return {{"status", isRunning(call) ? 0 : 1}, {"start", 
 UserInfoPart atLogin("food", event);
 HallPart inHall("food", event);
 
-// What the player has ever been granted for the table. The game tells how much of it it has heard of.
-void grant(Json& farm, const std::string& what, int64_t count) {
-    if (count > 0) farm.ensure("granted").addTo(what, count);
+// Adds to the total of all that the server has ever granted of a kind. The game's reports say which totals it knows, so
+// that no grant is lost with a reply.
+void grant(Json& farm, const std::string& kind, int64_t count) {
+    if (count > 0) farm.ensure("granted").addTo(kind, count);
 }
 
-// --- Counts of the day, and pauses between two
+// --- Counters of the day, and pauses between two uses
 
-int64_t timesToday(const Json& farm, const char* what) { return farm["today"][what].integer(); }
-int64_t countToday(Json& farm, const char* what) { return farm.ensure("today").addTo(what, 1)[what].integer(); }
-void countAd(Call& call) { countFarmTask(call, watchAds); }  // for what has just been granted
-// What is left of "adDishPause" or "freeValuePause".
-int64_t pauseLeft(Call& call, const Json& farm, const std::string& of) {
+int64_t timesToday(const Json& farm, const char* counter) { return farm["today"][counter].integer(); }
+int64_t countToday(Json& farm, const char* counter) {
+    return farm.ensure("today").addTo(counter, 1)[counter].integer();
+}
+void countAd(Call& call) { countFarmTask(call, watchAds); }  // for an ad whose reward the server has just granted
+// Returns the seconds that are left of a pause. `name`: "adDish" or "freeValue".
+int64_t pauseLeft(Call& call, const Json& farm, const std::string& name) {
     const int64_t now = nowSeconds(call);
-    return std::max<int64_t>(0, cooldownEnd(farm[of + "At"].integer(), now, amount(of + "Pause")) - now);
+    return std::max<int64_t>(0, cooldownEnd(farm[name + "At"].integer(), now, amount(name + "Pause")) - now);
 }
 
-// Jars of food value that may still fall. They come back one by one.
+// Returns the record of the jars of food value that may still fall (`left`). Used jars return one by one.
 Json& jarDrops(Call& call, Json& farm) {
-    const int64_t most = amount("jars.most"), each = amount("jars.back"), now = nowSeconds(call);
+    const int64_t maxJars = amount("jars.most"), secondsPerJar = amount("jars.back"), now = nowSeconds(call);
     Json& drops = farm.ensure("drops");
-    if (!drops.has("left")) drops.set("left", most);
+    if (!drops.has("left")) drops.set("left", maxJars);
     if (!drops.has("at") || drops["at"].integer() > now) drops.set("at", now);
-    const int64_t back = (now - drops["at"].integer()) / each;
-    drops.set("left", std::min(most, drops["left"].integer() + back)).addTo("at", back * each);
-    if (drops["left"].integer() >= most) drops.set("at", now);
+    const int64_t returned = (now - drops["at"].integer()) / secondsPerJar;
+    drops.set("left", std::min(maxJars, drops["left"].integer() + returned)).addTo("at", returned * secondsPerJar);
+    if (drops["left"].integer() >= maxJars) drops.set("at", now);
     return drops;
 }
 Json dropRecord(Call& call, Json& farm) {
@@ -82,16 +85,16 @@ Json dropRecord(Call& call, Json& farm) {
 
 // --- The state
 
-// What a level changes, besides the state itself.
+// Returns the counters and limits that a new level may change.
 Json counters(Call& call) {
     Json& farm = farmOf(call);
     const Json& row = levelRow(farm);
-    const int64_t byAdGrade = row["storeCanGetFoodByWatchVideo"].integer();
+    const int64_t adGrade = row["storeCanGetFoodByWatchVideo"].integer();
     Json data{{"store",
                {{"max_lv", row["storeCanBuyFoodMaxLv"]},
                 {"fv_max", rule("dishesADay")},
                 {"fv_buy_num", timesToday(farm, "dishes")},
-                {"video_food", byAdGrade ? Json::list({byAdGrade, 1, rule("adDishesADay")}) : Json::list()},
+                {"video_food", adGrade ? Json::list({adGrade, 1, rule("adDishesADay")}) : Json::list()},
                 {"video_buy_num", timesToday(farm, "adDishes")},
                 {"video_buy_cd", pauseLeft(call, farm, "adDish")}}},
               {"video_food_value",
@@ -110,8 +113,8 @@ Json counters(Call& call) {
     return data;
 }
 
-// While nobody looks, the dishes go on earning for a while. Granted once; an advert doubles it. Who leaves that advert open
-// is away once more, for less.
+// Pays the gold that the dishes earned between the player's last contact and `until`, for a few hours at most. An ad
+// can double it once (`awayGold`). Watching that ad may count as another short absence, so the larger sum is kept.
 int64_t earnWhileAway(Call& call, int64_t until) {
     Json& farm = farmOf(call);
     const int64_t now = nowSeconds(call), from = std::min(farm["seen"].integer(now), now);
@@ -122,22 +125,23 @@ int64_t earnWhileAway(Call& call, int64_t until) {
     return gold;
 }
 
-void payGuide(Call& call) {  // once
+void payGuide(Call& call) {  // does so only once
     if (!farmOf(call)["guided"].flag()) addFoodValue(call, amount("guideReward"));
     farmOf(call).set("guided", true);
 }
 
 Json info(Call& call) {
     Json& farm = farmOf(call);
-    const bool away = !call.params["atTable"].flag();  // else the player has been there all the time
+    const bool away = !call.params["atTable"].flag();  // an open board that loads its data again says so
     int64_t gold = 0;
-    if (away) {  // the most that nobody has heard of: an answer may have got lost
+    // If the last reply with the gold of an absence got lost, this one repeats it.
+    if (away) {
         gold = std::min(farm["awayUnheard"].integer(), farm["awayGold"].integer());
         gold = std::max(gold, earnWhileAway(call, nowSeconds(call)));
         farm.set("awayUnheard", gold);
     }
-    if (away && farm["step"].integer() >= kGuideSteps) payGuide(call);  // whose own request may have got lost
-    const auto owed = [&](FarmTask task) {
+    if (away && farm["step"].integer() >= kGuideSteps) payGuide(call);  // the request for this reward may have got lost
+    const auto remaining = [&](FarmTask task) {
         return std::max<int64_t>(0, farmTaskTarget(task) - farmTaskProgress(call, task));
     };
     Json data = counters(call);
@@ -162,183 +166,191 @@ Json info(Call& call) {
                             {"max", rule("autoMergesADay")},
                             {"times", timesToday(farm, "autoMerges")}})
         .set("offline", {{"offline_remind", int(gold > 0)}, {"gold_offline", gold}})
-        .set("daily_task", {{"sur_buy_food", owed(buyDishes)}, {"sur_compose_food", owed(mergeDishes)}});
+        .set("daily_task", {{"sur_buy_food", remaining(buyDishes)}, {"sur_compose_food", remaining(mergeDishes)}});
     return ok(data);
 }
 
-// What stands on the plates: numbers alone are kept, whatever was sent.
+// Returns the grades on the plates as plain integers, whatever the game has sent.
 Json gradesIn(const Json& site) {
     Json grades = Json::list();
     for (const Json& grade : site) grades.push(grade.integer());
     return grades;
 }
 
-// An older record may hold whatever was sent.
+// Older accounts may contain values of any size and type here.
 Migration numbersOnly([](Json& account) {
     Json& farm = account.ensure("farm");
     if (farm.has("leftAt")) farm.set("leftAt", farm["leftAt"].integer());
     farm.set("site", gradesIn(farm["site"]));
 });
 
-// Takes over what the game has reckoned, as far as it can be true. "" or why not.
+// Stores what the game has calculated, as far as it is plausible. Returns "" or the reason for a refusal.
 std::string applyReport(Call& call) {
     Json& farm = farmOf(call);
-    const Json& told = call.params;
-    // The absence that began with this report came first: it has told the same, and was paid gold that isn't in here.
-    if (told.has("at") && told["at"].integer() == farm["leftAt"].integer(-1)) return "";
-    const Json site = gradesIn(Json::parse(told["site"].text())), times = Json::parse(told["buy_times"].text());
-    // What was granted while this report was being made is not in there.
-    const Json heard = Json::parse(told["heard"].text());
-    const auto unheard = [&](const std::string& what) {
-        const int64_t all = farm["granted"][what].integer();
-        return heard.exists() ? all - std::clamp<int64_t>(heard[what].integer(), 0, all) : 0;
+    const Json& report = call.params;
+    // The request for the gold of an absence may contain the same report (`awayGold`) and arrive first. This copy of it
+    // lacks the gold that has been paid since.
+    if (report.has("at") && report["at"].integer() == farm["leftAt"].integer(-1)) return "";
+    const Json site = gradesIn(Json::parse(report["site"].text())), buyTimes = Json::parse(report["buy_times"].text());
+    // The report lacks the grants that the game didn't know yet. They are added to it below.
+    const Json knownGrants = Json::parse(report["heard"].text());
+    const auto missingGrants = [&](const std::string& kind) {
+        const int64_t total = farm["granted"][kind].integer();
+        return knownGrants.exists() ? total - std::clamp<int64_t>(knownGrants[kind].integer(), 0, total) : 0;
     };
-    // A report may have been on its way for long. What was earned since then is earned while away.
-    const int64_t seen = std::min(farm["seen"].integer(nowSeconds(call)), nowSeconds(call)),
-                  now = std::clamp(told["at"].integer(nowSeconds(call)), seen, nowSeconds(call)), since = now - seen;
+    // The report may be old. The time since then counts as an absence.
+    const int64_t lastSeen = std::min(farm["seen"].integer(nowSeconds(call)), nowSeconds(call));
+    const int64_t reportTime = std::clamp(report["at"].integer(nowSeconds(call)), lastSeen, nowSeconds(call));
     const int64_t level = farm["level"].integer(), dishes = int64_t(table("foodSundry").size());
     int64_t best = level, worst = 0;
     for (const Json& grade : site) {
         best = std::max(best, grade.integer());
         worst = std::min(worst, grade.integer());
     }
-    // The time counts since the last report, so that nobody rises further by reporting more often. What was taken later
-    // than now is of a clock that has been put back.
-    const int64_t known = std::max(level, farm["bestDish"].integer()), before = farm["risesTaken"].integer(),
-                  taken = std::max(before > now ? 0 : before, now - since - kNewDishesAtOnce * kSecondsPerNewDish) +
-                          std::max<int64_t>(0, best - known) * kSecondsPerNewDish;
-    if (site.size() != kPlates || worst < kHighestBox || best > dishes || (best > known && taken > now))
+    // Limits how fast better dishes appear. Each of them uses up some seconds, from a few before the last report on.
+    // `risesTaken` is the moment up to which the time is used up, so that more reports don't allow more dishes.
+    const int64_t bestKnown = std::max(level, farm["bestDish"].integer());
+    int64_t usedUntil = farm["risesTaken"].integer();
+    if (usedUntil > reportTime) usedUntil = 0;  // the clock has been set back
+    usedUntil = std::max(usedUntil, lastSeen - kNewDishesAtOnce * kSecondsPerNewDish);
+    usedUntil += std::max<int64_t>(0, best - bestKnown) * kSecondsPerNewDish;
+    if (site.size() != kPlates || worst < kHighBox || best > dishes || (best > bestKnown && usedUntil > reportTime))
         return "这桌菜对不上，请重新进入";
-    if (best > known) farm.set("bestDish", best).set("risesTaken", taken);
+    if (best > bestKnown) farm.set("bestDish", best).set("risesTaken", usedUntil);
     const Json& dish = dishRow(best);
-    const int64_t earned =
-        Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(), since + kSlackSeconds);
-    int64_t gold =
+    const int64_t earned = Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(),
+                                                 reportTime - lastSeen + kSlackSeconds);
+    int64_t maxGold =
         Whole::clampedSum(farm["gold"].integer(), Whole::clampedSum(earned, kPlates * dish["salePrice"].integer()));
-    if (told["gold"].integer() > gold) {  // the wheel may have brought some hours' worth of this very table
-        gold = Whole::clampedSum(gold, farmEarnings({{"site", site}}, farm["wonSeconds"].integer()));
+    if (report["gold"].integer() > maxGold) {  // may contain hours of this table's income, won at the wheel
+        maxGold = Whole::clampedSum(maxGold, farmEarnings({{"site", site}}, farm["wonSeconds"].integer()));
         farm.set("wonSeconds", 0);
     }
+    // The report proves that the game knows about the gold of its last absence.
     farm.erase("awayUnheard");
     Json bought = Json::list(), boxes = Json::list();
-    for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), times[i].integer()));
-    for (const Json& box : Json::parse(told["junior_box"].text())) {
+    for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), buyTimes[i].integer()));
+    for (const Json& box : Json::parse(report["junior_box"].text())) {
         const int64_t grade = box[0].integer(), count = std::min(box[1].integer(), kMostBoxes);
         if (int(boxes.size()) < dishes && grade > 0 && grade <= dish["TrigerLvUpFinalLV"].integer() && count > 0)
             boxes.push(Json::list({grade, count}));
     }
     for (int64_t grade = 1; grade <= dishes; ++grade)
-        if (const int64_t count = std::min(unheard(std::to_string(grade)), kMostBoxes); count > 0)
+        if (const int64_t count = std::min(missingGrants(std::to_string(grade)), kMostBoxes); count > 0)
             boxes.push(Json::list({grade, count}));
-    const auto atMost = [&](const char* field, int64_t most, const char* what) {
-        return std::clamp<int64_t>(Whole::clampedSum(told[field].integer(), unheard(what)), 0, most);
+    const auto atMost = [&](const char* field, int64_t maximum, const char* kind) {
+        return std::clamp<int64_t>(Whole::clampedSum(report[field].integer(), missingGrants(kind)), 0, maximum);
     };
-    farm.set("gold", atMost("gold", gold, kGold))
+    farm.set("gold", atMost("gold", maxGold, kGold))
         .set("site", site)
         .set("buyTimes", bought)
         .set("boxes", boxes)
         .set("mergeLeft", atMost("auto_merge_surplus", farm["mergeLeft"].integer(), kMerge))
         .set("speedLeft", atMost("speed_time_surplus", farm["speedLeft"].integer(), kSpeed))
-        .set("freeBuy", told["free_upgrade_buy"].integer())
-        .set("freeMerge", told["free_upgrade_merge"].integer())
-        .set("seen", now);
+        .set("freeBuy", report["free_upgrade_buy"].integer())
+        .set("freeMerge", report["free_upgrade_merge"].integer())
+        .set("seen", reportTime);
     return "";
 }
 
 Json sync(Call& call) {
-    if (std::string why = applyReport(call); !why.empty()) return refused(invalidReport, why);
+    if (std::string reason = applyReport(call); !reason.empty()) return refused(invalidReport, reason);
     Json data = Json::object();
     if (auto tips = parts().find("daily_task_tips"); tips != parts().end()) data.set(tips->first, tips->second(call));
     return ok(data);
 }
 
-// Reported again, since the answer was lost, it gives the same answer and no second reward.
+// Handles a report of a new level. If the game repeats it because the reply got lost, it gets the same reply, but no
+// second reward.
 Json upgrade(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t level = call.params["level"].integer(), before = farm["level"].integer();
-    if (std::string why = applyReport(call); !why.empty()) return refused(invalidReport, why);
-    if (level > before) {
+    const int64_t level = call.params["level"].integer(), oldLevel = farm["level"].integer();
+    if (std::string reason = applyReport(call); !reason.empty()) return refused(invalidReport, reason);
+    if (level > oldLevel) {
         int64_t best = 0, value = 0;
         for (const Json& grade : farm["site"]) best = std::max(best, grade.integer());
         if (level > best) return refused(invalidReport, "这道菜还没有做出来");
-        for (int64_t reached = before + 1; reached <= level; ++reached)
-            value += dishRow(reached)["unlockReward"].integer();
+        for (int64_t newLevel = oldLevel + 1; newLevel <= level; ++newLevel)
+            value += dishRow(newLevel)["unlockReward"].integer();
         farm.set("level", level).set("lastRise", value).ensure("rises").set(std::to_string(level), value);
         addFoodValue(call, value);
     }
     return ok(counters(call).set("food_value", farm["rises"][std::to_string(level)].integer()));
 }
 
-// An advert doubles what was granted last, once.
-Json grantAgain(Call& call, const char* last) {
-    const int64_t value = farmOf(call)[last].integer();
+// Doubles a reward for an ad, once. `field` holds the value that was granted last.
+Json grantAgain(Call& call, const char* field) {
+    const int64_t value = farmOf(call)[field].integer();
     if (value <= 0) return refused(notDue, "这份奖励已经翻倍过了");
-    farmOf(call).set(last, 0);
+    farmOf(call).set(field, 0);
     countAd(call);
     addFoodValue(call, value);
     return ok({{"food_value", value}});
 }
 
-// --- The shop. What is bought waits on the buy button, in case that the answer gets lost: the game's next account tells where it is.
+// --- The shop. Each purchase goes to the boxes on the buy button. If the reply gets lost, the game finds it there when
+// it loads the farm again.
 
 Json buyByAd(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t left = amount("adDishesADay") - timesToday(farm, "adDishes");
-    if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
+    const int64_t timesLeft = amount("adDishesADay") - timesToday(farm, "adDishes");
+    if (timesLeft <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
         return refused(notDue, "今日次数已用完");
     if (pauseLeft(call, farm, "adDish") > 0) return refused(notDue, "还要等一会儿");
     countAd(call);
     countToday(farm, "adDishes");
     farm.set("adDishAt", nowSeconds(call) + amount("adDishPause"));
     grantBoxes(farm, call.params["lv"].integer(), 1);
-    return ok({{"surplus_num", left - 1}, {"cd", rule("adDishPause")}});
+    return ok({{"surplus_num", timesLeft - 1}, {"cd", rule("adDishPause")}});
 }
 
 Json buyByFoodValue(Call& call) {
     Json& farm = farmOf(call);
-    const auto sold = numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()),
+    const auto grades = numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()),
                prices = numbersIn(levelRow(farm)["BuyFoodCostFoodValue"].text());
-    const size_t place = size_t(std::ranges::find(sold, call.params["lv"].integer()) - sold.begin());
-    const int64_t left = amount("dishesADay") - timesToday(farm, "dishes");
-    if (place >= std::min(sold.size(), prices.size())) return refused(notDue, "这道菜不用美食值买");
-    if (left <= 0) return refused(notDue, "今日次数已用完");
-    if (!payFoodValue(call, prices[place])) return refused(tooLittle, "美食值不足");
+    const size_t index = size_t(std::ranges::find(grades, call.params["lv"].integer()) - grades.begin());
+    const int64_t timesLeft = amount("dishesADay") - timesToday(farm, "dishes");
+    if (index >= std::min(grades.size(), prices.size())) return refused(notDue, "这道菜不用美食值买");
+    if (timesLeft <= 0) return refused(notDue, "今日次数已用完");
+    if (!payFoodValue(call, prices[index])) return refused(tooLittle, "美食值不足");
     countToday(farm, "dishes");
-    grantBoxes(farm, sold[place], 1);
-    return ok({{"cost", prices[place]}, {"surplus_times", left - 1}});
+    grantBoxes(farm, grades[index], 1);
+    return ok({{"cost", prices[index]}, {"surplus_times", timesLeft - 1}});
 }
 
-// Pays for one of the day's, with food value or an advert. "" or why not.
-std::string payOne(Call& call, const std::string& what, const char* counted, const char* byAdCounted, int64_t price) {
+// Charges food value or counts an ad, whichever the player has chosen, within the limits of the day. `name`: its limits
+// in economy.json. Returns "" or the reason for a refusal.
+std::string payWithinLimit(Call& call, const std::string& name, const char* paidCounter, const char* adCounter,
+                           int64_t price) {
     Json& farm = farmOf(call);
-    const bool ad = call.params["type"].integer() == byAd;
-    const char* name = ad ? byAdCounted : counted;
-    if (timesToday(farm, name) >= amount(what + (ad ? ".adsADay" : ".aDay"))) return "今日次数已用完";
-    if (!ad && !payFoodValue(call, price)) return "美食值不足";
-    if (ad) countAd(call);
-    countToday(farm, name);
+    const bool isForAd = call.params["type"].integer() == byAd;
+    const char* counter = isForAd ? adCounter : paidCounter;
+    if (timesToday(farm, counter) >= amount(name + (isForAd ? ".adsADay" : ".aDay"))) return "今日次数已用完";
+    if (!isForAd && !payFoodValue(call, price)) return "美食值不足";
+    if (isForAd) countAd(call);
+    countToday(farm, counter);
     return "";
 }
 
 Json superBox(Call& call) {
     Json& farm = farmOf(call);
     const int64_t price = amount("superBox.price"), boxes = amount("superBox.boxes");
-    if (std::string why = payOne(call, "superBox", "superBoxes", "adSuperBoxes", price); !why.empty())
-        return refused(tooLittle, why);
+    if (std::string reason = payWithinLimit(call, "superBox", "superBoxes", "adSuperBoxes", price); !reason.empty())
+        return refused(tooLittle, reason);
     return ok({{"cost", call.params["type"].integer() == byAd ? 0 : price},
                {"boxs", grantBoxes(farm, levelRow(farm)["mediumBoxOpenFood"].integer(), boxes)}});
 }
 
 Json speedUp(Call& call) {
     const Json& rules = table("speedAndMatch");
-    const bool ad = call.params["type"].integer() == byAd;
+    const bool isForAd = call.params["type"].integer() == byAd;
     const int64_t price = rules["speedNeedFoodValue"].integer();
-    if (std::string why = payOne(call, "speedUp", "speedUps", "adSpeedUps", price); !why.empty())
-        return refused(tooLittle, why);
-    const int64_t time = rules[ad ? "speedTimsWatchVideo" : "speedTimsUseFoodValue"].integer();
-    grantSpeedUp(farmOf(call), time);
+    if (std::string reason = payWithinLimit(call, "speedUp", "speedUps", "adSpeedUps", price); !reason.empty())
+        return refused(tooLittle, reason);
+    const int64_t seconds = rules[isForAd ? "speedTimsWatchVideo" : "speedTimsUseFoodValue"].integer();
+    grantSpeedUp(farmOf(call), seconds);
     countFarmTask(call, speedUps);
-    return ok({{"cost", ad ? 0 : price}, {"speed_time", time}});
+    return ok({{"cost", isForAd ? 0 : price}, {"speed_time", seconds}});
 }
 
 Json autoMerge(Call& call) {
@@ -347,26 +359,26 @@ Json autoMerge(Call& call) {
     countToday(farm, "autoMerges");
     countFarmTask(call, mergeAll);
     countAd(call);
-    const int64_t time = table("speedAndMatch")["autoComplexTimes"].integer();
-    farm.addTo("mergeLeft", time);
-    grant(farm, kMerge, time);
-    return ok({{"merge_time", time}});
+    const int64_t seconds = table("speedAndMatch")["autoComplexTimes"].integer();
+    farm.addTo("mergeLeft", seconds);
+    grant(farm, kMerge, seconds);
+    return ok({{"merge_time", seconds}});
 }
 
 Json freeValue(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t left = amount("freeValueADay") - timesToday(farm, "freeValue"),
+    const int64_t timesLeft = amount("freeValueADay") - timesToday(farm, "freeValue"),
                   value = levelRow(farm)["watchVideoGetFoodValue"].integer();
-    if (left <= 0) return refused(notDue, "今日次数已用完");
+    if (timesLeft <= 0) return refused(notDue, "今日次数已用完");
     if (pauseLeft(call, farm, "freeValue") > 0) return refused(notDue, "还要等一会儿");
     countToday(farm, "freeValue");
     countAd(call);
     farm.set("freeValueAt", nowSeconds(call) + amount("freeValuePause"));
     addFoodValue(call, value);
-    return ok({{"food_value", value}, {"cd", rule("freeValuePause")}, {"surplus_num", left - 1}});
+    return ok({{"food_value", value}, {"cd", rule("freeValuePause")}, {"surplus_num", timesLeft - 1}});
 }
 
-// --- Jars of food value that fall on the table
+// --- Jars of food value, which fall on the table
 
 Json dropJar(Call& call) {
     Json& farm = farmOf(call);
@@ -385,8 +397,8 @@ Json openJar(Call& call) {
     return ok({{"food_value", value}});
 }
 
-// --- Gold that was earned while the player was away from an open board. The game may ask long after that, and tells how the
-// table was left where that report got lost.
+// --- Gold for an absence from the open board. The game may ask for it much later. If its last report had no reply, the
+// request contains that report.
 Json awayGold(Call& call) {
     if (call.params.has("site")) applyReport(call);
     const int64_t gold = earnWhileAway(call, call.params["until"].integer(nowSeconds(call)));
@@ -395,7 +407,7 @@ Json awayGold(Call& call) {
 }
 Json awayGoldAgain(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t most = farm["awayGold"].integer(), gold = std::min(most, call.params["gold"].integer(most));
+    const int64_t maxGold = farm["awayGold"].integer(), gold = std::min(maxGold, call.params["gold"].integer(maxGold));
     if (gold <= 0) return refused(notDue, "这份收益已经领过了");
     grantGold(farm, gold);
     farm.set("awayGold", 0);
@@ -405,16 +417,28 @@ Json awayGoldAgain(Call& call) {
 
 // --- The guide
 
-void takeStep(Call& call) {
+void updateStep(Call& call) {
     Json& farm = farmOf(call);
     farm.set("step", std::clamp<int64_t>(call.params["step"].integer(), farm["step"].integer(), kGuideSteps));
 }
 
 Json guideReward(Call& call) {
-    takeStep(call);  // whose own report may still be on its way
+    updateStep(call);  // the report of the last step may still be on its way
     if (farmOf(call)["step"].integer() < kGuideSteps) return refused(notDue, "先跟着小蛇走完这一程吧");
     payGuide(call);
     return ok({{"foodValue", rule("guideReward")}});
+}
+
+Json saveStep(Call& call) {
+    updateStep(call);
+    return ok();
+}
+
+Json countReportedTask(Call& call) {
+    const int64_t task = call.params["id"].integer();
+    if (task != buyDishes && task != mergeDishes && task != watchAds) return refused(notDue, "没有这项任务");
+    countFarmTask(call, int(task));
+    return ok();
 }
 
 Feature farm("farm", [](Handlers& on) {
@@ -441,24 +465,16 @@ Feature farm("farm", [](Handlers& on) {
     farmLink(on, "foodMergeFreeUpgrade", [](Call& call) {
         return ok({{"free_num", countToday(farmOf(call), "freeMerges")}});
     });
-    on.link("hc_set_guide", [](Call& call) {
-        takeStep(call);
-        return ok();
-    });
-    on.link("set_daily_task", [](Call& call) {
-        const int64_t task = call.params["id"].integer();
-        if (task != buyDishes && task != mergeDishes && task != watchAds) return refused(notDue, "没有这项任务");
-        countFarmTask(call, int(task));
-        return ok();
-    });
+    on.link("hc_set_guide", saveStep);
+    on.link("set_daily_task", countReportedTask);
     on.link("pig_log", [](Call&) { return ok({{"status", 0}}); });
 });
 }  // namespace
 
 Json& farmOf(Call& call) {
     Json& farm = call.account.ensure("farm");
-    if (farm["today"]["day"] != gameDay(call.server.now()))  // no letter holds food value
-        farm.addTo("foodValue", unclaimedOrderValue(farm["today"]));
+    // adds unclaimed rewards at once, because mails can't contain food value
+    if (farm["today"]["day"] != gameDay(call.server.now())) farm.addTo("foodValue", unclaimedOrderValue(farm["today"]));
     todaysRecord(farm, call.server.now());
     return farm;
 }
@@ -487,7 +503,7 @@ Json grantBoxes(Json& farm, int64_t grade, int64_t count) {
     return Json::list({boxes});
 }
 
-void addFoodValue(Call& call, int64_t more) { farmOf(call).addTo("foodValue", more); }
+void addFoodValue(Call& call, int64_t value) { farmOf(call).addTo("foodValue", value); }
 bool payFoodValue(Call& call, int64_t price) {
     if (farmOf(call)["foodValue"].integer() < price) return false;
     addFoodValue(call, -price);
@@ -505,7 +521,8 @@ int64_t farmTaskProgress(Call& call, int task) {
 void farmLink(const Handlers& on, const char* link, Json (*answer)(Call&)) {
     on.link(link, [answer](Call& call) {
         if (!isRunning(call)) return refused(eventEnded, "活动已结束");
-        if (!farmTaskProgress(call, enterFarm)) countFarmTask(call, enterFarm);  // who stays until midnight comes again
+        // also for players who stay past midnight
+        if (!farmTaskProgress(call, enterFarm)) countFarmTask(call, enterFarm);
         return answer(call);
     });
 }

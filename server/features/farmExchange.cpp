@@ -1,4 +1,5 @@
-// What food value buys: diamonds, so many a day, and each of the skins that look like something to eat, to who lacks it.
+// The farm's exchange, where players buy diamonds and some skins for food value. Diamonds have a daily limit, and each
+// skin is sold once.
 
 #include <algorithm>
 
@@ -9,30 +10,32 @@
 #include "server/Owned.h"
 
 namespace {
-constexpr int kNotDue = 2;
+constexpr int kRefused = 2;
 
 struct Offer {
     int id, item;
-    int64_t num, price, most, bought;  // most: how often; of diamonds a day
+    int64_t num, price;
+    int64_t maxPurchases, bought;  // today for diamonds, ever for skins
 };
 
 std::vector<Offer> offers(Call& call) {
     const Json& farm = farmOf(call);
-    const int64_t perWorth = Economy::amount("farm.exchange.perWorth"),
-                  perSkinWorth = Economy::amount("farm.exchange.perSkinWorth");
-    std::vector<Offer> all;
+    // The price of a skin is based on what it costs in diamonds elsewhere.
+    const int64_t foodValuePerDiamond = Economy::amount("farm.exchange.perWorth"),
+                  foodValuePerSkinDiamond = Economy::amount("farm.exchange.perSkinWorth");
+    std::vector<Offer> list;
     for (const Json& pack : Economy::at("farm.exchange.diamonds")) {
         const int64_t num = pack["num"].integer();
-        const int id = int(all.size()) + 1;
-        all.push_back({id, ItemId::diamonds, num, num * perWorth, pack["aDay"].integer(),
-                       farm["today"]["exchanged"][std::to_string(id)].integer()});
+        const int id = int(list.size()) + 1;
+        list.push_back({id, ItemId::diamonds, num, num * foodValuePerDiamond, pack["aDay"].integer(),
+                        farm["today"]["exchanged"][std::to_string(id)].integer()});
     }
     for (const Json& skin : Economy::at("farm.exchange.skins")) {
         const int item = int(skin.integer());
-        all.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * perSkinWorth, 1,
-                       farm["exchanged"].contains(item) || hasAlready(call.account, item)});
+        list.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * foodValuePerSkinDiamond, 1,
+                        farm["exchanged"].contains(item) || hasAlready(call.account, item)});
     }
-    return all;
+    return list;
 }
 
 Json list(Call& call) {
@@ -42,17 +45,17 @@ Json list(Call& call) {
                    {"itemId", offer.item},
                    {"num", offer.num},
                    {"price", offer.price},
-                   {"buyNum", offer.most},
+                   {"buyNum", offer.maxPurchases},
                    {"bought", offer.bought}});
     return ok({{"list", rows}});
 }
 
 Json exchange(Call& call) {
-    const std::vector<Offer> all = offers(call);
-    const auto offer = std::ranges::find(all, call.params["id"].integer(), &Offer::id);
-    if (offer == all.end()) return refused(kNotDue, "没有这样好物");
-    if (offer->bought >= offer->most) return refused(kNotDue, "已达上限");
-    if (!payFoodValue(call, offer->price)) return refused(kNotDue, "美食值不足");
+    const std::vector<Offer> list = offers(call);
+    const auto offer = std::ranges::find(list, call.params["id"].integer(), &Offer::id);
+    if (offer == list.end()) return refused(kRefused, "没有这样好物");
+    if (offer->bought >= offer->maxPurchases) return refused(kRefused, "已达上限");
+    if (!payFoodValue(call, offer->price)) return refused(kRefused, "美食值不足");
     Json data{{"propId", offer->item}, {"propNum", offer->num}, {"owned", 0}, {"costFoodValue", offer->price}};
     if (offer->item == ItemId::diamonds) {
         farmOf(call).ensure("today").ensure("exchanged").addTo(std::to_string(offer->id), 1);

@@ -1,4 +1,5 @@
-// The farm's orders of the day. Each pays food value, and once more for an advert; the first is done with enough of the others.
+// The farm's daily tasks, called orders in the game. Each pays food value, and the same again for an ad. The first one
+// asks the player to finish a number of others.
 
 #include <algorithm>
 
@@ -10,7 +11,7 @@
 namespace {
 constexpr int kNotDue = 2;
 
-// `today`: what the farm has counted.
+// `today`: the farm's counters of the day.
 int64_t doneOf(const Json& today, const Json& order);
 
 RewardState stateOf(const Json& today, const Json& order) {
@@ -25,13 +26,15 @@ int64_t doneOf(const Json& today, const Json& order) {
     });
 }
 
-// The great one first, then what pays, what is open, and what is done with.
+// Lists the task that counts the others first, then claimable, open and claimed tasks.
 Json list(Call& call) {
     const Json& orders = Economy::at("farm.orders");
     std::vector<Json> sorted(orders.begin(), orders.end());
     std::ranges::stable_sort(sorted, {}, [&](const Json& order) {
+        if (order["id"] == finishTasks) return -1;
         const RewardState state = stateOf(farmOf(call)["today"], order);
-        return order["id"] == finishTasks ? -1 : state == claimable ? 0 : state == unmet ? 1 : 2;
+        if (state == claimable) return 0;
+        return state == unmet ? 1 : 2;
     });
     Json rows = Json::list();
     for (const Json& order : sorted)
@@ -47,15 +50,15 @@ Json list(Call& call) {
 
 Json claim(Call& call) {
     const Json& orders = Economy::at("farm.orders");
-    const auto order = std::ranges::find(orders, call.params["id"], [](const Json& one) { return one["id"]; });
+    const auto order = std::ranges::find(orders, call.params["id"], [](const Json& row) { return row["id"]; });
     if (order == orders.end()) return refused(kNotDue, "没有这张订单");
     const std::string id = (*order)["id"].text();
-    const int64_t before = farmOf(call)["today"]["paid"][id].integer();  // how often it has paid
-    const bool again = call.params["type"].integer() == 2;
-    if (again ? before != 1 : stateOf(farmOf(call)["today"], *order) != claimable)
-        return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
-    farmOf(call).ensure("today").ensure("paid").set(id, before + 1);
-    if (again) countFarmTask(call, watchAds);
+    const int64_t timesPaid = farmOf(call)["today"]["paid"][id].integer();
+    const bool isForAd = call.params["type"].integer() == 2;
+    if (isForAd ? timesPaid != 1 : stateOf(farmOf(call)["today"], *order) != claimable)
+        return refused(kNotDue, timesPaid ? "奖励已领取" : "这张订单还没做完");
+    farmOf(call).ensure("today").ensure("paid").set(id, timesPaid + 1);
+    if (isForAd) countFarmTask(call, watchAds);
     addFoodValue(call, (*order)["value"].integer());
     return ok({{"foodValue", (*order)["value"]}});
 }
@@ -66,7 +69,8 @@ Json anyToClaim(Call& call) {
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);
-OnMatch played([](Call& call, const MatchResult& match) {  // the longest endless one of the day
+// Counts the length of the longest endless match of the day.
+OnMatch played([](Call& call, const MatchResult& match) {
     if (match.mode != arena::endless) return;
     const int64_t best = farmTaskProgress(call, endlessLength);
     if (match.length > best) countFarmTask(call, endlessLength, match.length - best);
@@ -86,6 +90,6 @@ int64_t unclaimedOrderValue(const Json& today) {
 
 int64_t farmTaskTarget(int task) {
     const Json& orders = Economy::at("farm.orders");
-    const auto order = std::ranges::find(orders, Json(task), [](const Json& one) { return one["id"]; });
+    const auto order = std::ranges::find(orders, Json(task), [](const Json& row) { return row["id"]; });
     return order == orders.end() ? 0 : (*order)["need"].integer();
 }

@@ -1,12 +1,12 @@
-// The hall shows the farm's poster once, to a player who has not been there although the farm has long been open: in the
-// first week its button introduces itself.
+// Shows the farm's poster in the hall, once, to players who have unlocked the farm and never opened it. New players
+// don't see it in their first week, because the farm's button introduces itself then.
 
 #include "server/features/Farm.h"
 #include "server/features/History.h"
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr const char* kFarmFunction = "4";  // of the functions
+constexpr const char* kFarmFunction = "4";  // key in `account.locks`
 enum PopupState { due, notDue };
 
 HallPart poster("fineFoodPopup", [](Call& call) {

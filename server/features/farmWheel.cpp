@@ -1,4 +1,4 @@
-// The farm's lucky wheel: some turns a day for food value, the first of the others free, the rest for an advert.
+// The farm's lucky wheel. Each day has some turns for food value, a free one, and some for ads.
 
 #include <algorithm>
 
@@ -8,12 +8,12 @@
 
 namespace {
 enum Slot { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
-enum Way { forFood = 1, forAdvert };
-constexpr int kNotDue = 2, kBoxes = 3;
+enum Payment { byFoodValue = 1, byAd };
+constexpr int kRefused = 2, kBoxes = 3;
 constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds;
 
 int64_t amount(std::string_view path) { return Economy::amount("farm.wheel." + std::string(path)); }
-int64_t timesToday(Call& call, const char* what) { return farmOf(call)["today"][what].integer(); }
+int64_t timesToday(Call& call, const char* counter) { return farmOf(call)["today"][counter].integer(); }
 int64_t freeLeft(Call& call) { return std::max<int64_t>(0, amount("freeADay") - timesToday(call, "freeTurns")); }
 
 Json offer(Call& call) {
@@ -24,37 +24,42 @@ Json offer(Call& call) {
 }
 
 int draw(Call& call) {
-    double left = 100 * nextRandom(call);
+    double rest = 100 * nextRandom(call);
     int slot = 0;
     for (const Json& chance : Economy::at("farm.wheel.chances")) {
         ++slot;
-        if ((left -= chance.number()) < 0) break;
+        if ((rest -= chance.number()) < 0) break;
     }
     return slot;
 }
 
 Json turn(Call& call) {
-    const bool food = call.params["type"].integer() == forFood;
-    const char* counted = food ? "foodTurns" : freeLeft(call) ? "freeTurns" : "adTurns";
-    if (!(food || freeLeft(call)) && timesToday(call, counted) >= amount("adsADay"))
-        return refused(kNotDue, "今日次数已用完");
-    if (food && timesToday(call, counted) >= amount("aDay")) return refused(kNotDue, "今日次数已用完");
-    if (food && !payFoodValue(call, amount("price"))) return refused(kNotDue, "美食值不足");
-    farmOf(call).ensure("today").addTo(counted, 1);
+    const bool forFoodValue = call.params["type"].integer() == byFoodValue;
+    const bool isFree = !forFoodValue && freeLeft(call) > 0, isForAd = !forFoodValue && !isFree;
+    const char* counter = "foodTurns";
+    if (isFree) counter = "freeTurns";
+    if (isForAd) counter = "adTurns";
+    if (isForAd && timesToday(call, counter) >= amount("adsADay")) return refused(kRefused, "今日次数已用完");
+    if (forFoodValue && timesToday(call, counter) >= amount("aDay")) return refused(kRefused, "今日次数已用完");
+    if (forFoodValue && !payFoodValue(call, amount("price"))) return refused(kRefused, "美食值不足");
+    farmOf(call).ensure("today").addTo(counter, 1);
     countFarmTask(call, turnWheel);
-    if (counted == std::string("adTurns")) countFarmTask(call, watchAds);
+    if (isForAd) countFarmTask(call, watchAds);
     const int slot = draw(call);
-    const int64_t value = slot == someFood ? amount("someFood") : slot == muchFood ? amount("muchFood") : 0;
-    const int64_t time = slot == speed ? amount("speed") : 0;
-    addFoodValue(call, value);
-    grantSpeedUp(farmOf(call), time);
-    // The game reckons the gold by the dishes that stand there now, and tells it with one of its next reports.
-    const int64_t seconds = slot == hourOfGold ? kHourSeconds : slot == dayOfGold ? kDaySeconds : 0;
-    const int64_t gold = farmEarnings(farmOf(call), seconds);
+    int64_t foodValue = 0, speedUpSeconds = 0, goldSeconds = 0;
+    if (slot == someFood) foodValue = amount("someFood");
+    if (slot == muchFood) foodValue = amount("muchFood");
+    if (slot == speed) speedUpSeconds = amount("speed");
+    if (slot == hourOfGold) goldSeconds = kHourSeconds;
+    if (slot == dayOfGold) goldSeconds = kDaySeconds;
+    addFoodValue(call, foodValue);
+    grantSpeedUp(farmOf(call), speedUpSeconds);
+    // The game calculates the gold of its current table itself, and one of its next reports contains it.
+    const int64_t gold = farmEarnings(farmOf(call), goldSeconds);
     grantGold(farmOf(call), gold);
-    farmOf(call).addTo("wonSeconds", seconds);
-    Json won{{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}, {"golds", gold}};
-    if (slot == boxes) {  // the game serves them at once
+    farmOf(call).addTo("wonSeconds", goldSeconds);
+    Json won{{"rewardId", slot}, {"foodValue", foodValue}, {"spendTime", speedUpSeconds}, {"golds", gold}};
+    if (slot == boxes) {  // the game opens them at once
         Json& farm = farmOf(call);
         won.set("boxs", grantBoxes(farm, dishRow(farm["level"].integer(1))["juniorBoxOpenFood"].integer(), kBoxes));
     }

@@ -1,5 +1,6 @@
-// The Mid-Autumn festival: while the moon of the eighth month grows, six nights open one after the other. Their tasks bring
-// pieces of a skin. `account festival.ahead 5` in a play script moves it on by five days.
+// The Mid-Autumn festival, in the eighth month of the Chinese calendar. Six nights open one after the other, until the
+// moon is full. Their tasks grant pieces of skins. In a play script, `account festival.ahead 5` moves the festival's
+// date on by five days.
 
 #include <chrono>
 #include <cmath>
@@ -17,17 +18,18 @@
 
 namespace {
 constexpr int kOver = -4001, kNotDue = 301;
-constexpr double kLunarMonthDays = 29.530588861, kNewMoon = 10962.931;  // in China; counted as all days are
-constexpr int64_t kFirstMonth = 330;  // the one with the number 0, counted from that moon
+constexpr double kLunarMonthDays = 29.530588861;
+constexpr double kNewMoon = 10962.931;  // a mean new moon, in days like `gameDay`
+constexpr int64_t kFirstMonth = 330;    // new moons between that one and the month with the number 0
 constexpr int kOpeningDays[] = {3, 6, 9, 11, 13, 15}, kLastDay = 18;  // days of the month
 
 int64_t todayOf(Call& call) { return gameDay(call.server.now()) + call.account["festival"]["ahead"].integer(); }
-// A month begins on the day of its new moon, which comes up to 14 hours before or after the mean one.
+// Returns the first day of a lunar month, the day of its new moon. That is up to 14 hours before or after the mean one.
 int64_t beginOf(int64_t month) {
     const double moon = double(month + kFirstMonth);
-    auto swings = [](double degrees) { return std::sin(degrees * std::numbers::pi / 180); };
-    return int64_t(std::floor(kNewMoon + moon * kLunarMonthDays + 0.1724 * swings(2.5534 + 29.1053567 * moon) -
-                              0.4072 * swings(201.5643 + 385.8169353 * moon)));
+    auto sine = [](double degrees) { return std::sin(degrees * std::numbers::pi / 180); };
+    return int64_t(std::floor(kNewMoon + moon * kLunarMonthDays + 0.1724 * sine(2.5534 + 29.1053567 * moon) -
+                              0.4072 * sine(201.5643 + 385.8169353 * moon)));
 }
 int64_t monthOf(int64_t day) {
     int64_t month = int64_t(std::ceil((double(day) - kNewMoon) / kLunarMonthDays)) - kFirstMonth;
@@ -35,8 +37,8 @@ int64_t monthOf(int64_t day) {
     return month;
 }
 int dayOfMonth(int64_t day) { return int(day - beginOf(monthOf(day))) + 1; }
-// The eighth month's moon is full between 7 September and 6 October.
-bool inSeason(int64_t day) {
+// Returns true in the eighth month, whose full moon is between 7 September and 6 October.
+bool isEighthMonth(int64_t day) {
     using namespace std::chrono;
     const year_month_day full{sys_days{days{day - dayOfMonth(day) + 15}}};
     const month_day date{full.month(), full.day()};
@@ -46,24 +48,25 @@ bool isRunning(Call& call) {
     const int64_t today = todayOf(call);
     const int day = dayOfMonth(today);
     const Json& record = call.account["festival"];
-    const bool ended = record["ended"].flag() && record["month"] == monthOf(today);  // what was left lies in a letter
-    return !ended && inSeason(today) && day >= kOpeningDays[0] && day <= kLastDay;
+    // unclaimed rewards have been sent by mail
+    const bool ended = record["ended"].flag() && record["month"] == monthOf(today);
+    return !ended && isEighthMonth(today) && day >= kOpeningDays[0] && day <= kLastDay;
 }
 
-// --- What a night asks for, and how far the player is
+// --- Tasks
 
 const Json& nights() { return Economy::at("festival"); }
 
 struct Task {
-    // It counts from when its night is first seen open.
+    // Progress counts from the first time that the player sees the night open.
     Task(Call& call, Json& record, int night, int index, bool isOpen)
         : row(nights()[night]["tasks"][index]), key(std::to_string(night + 1) + "-" + std::to_string(index + 1)) {
         if (!isOpen) return;
-        const std::string counts = row["counts"].text();
+        const std::string counter = row["counts"].text();
         const int64_t need = row["need"].integer(),
-                      since = doneSince(call.account, record.ensure("from").ensure(std::to_string(night + 1)), counts,
-                                        initialCount(counts));
-        progress = std::clamp<int64_t>(since, 0, need);
+                      done = doneSince(call.account, record.ensure("from").ensure(std::to_string(night + 1)), counter,
+                                       initialCount(counter));
+        progress = std::clamp<int64_t>(done, 0, need);
         state = rewardState(record["claimed"].contains(key), progress >= need);
     }
     const Json& row;
@@ -72,22 +75,23 @@ struct Task {
     RewardState state = unmet;
 };
 
+// Ends the festival for the player, and sends unclaimed rewards by mail. Rewards that need an ad are lost.
 void endFestival(Call& call) {
     Json& record = call.account.ensure("festival");
-    const bool over = record["month"] != monthOf(todayOf(call)) || dayOfMonth(todayOf(call)) > kLastDay;
-    if (!over || !record.has("month") || record["ended"].flag()) return;
+    const bool isOver = record["month"] != monthOf(todayOf(call)) || dayOfMonth(todayOf(call)) > kLastDay;
+    if (!isOver || !record.has("month") || record["ended"].flag()) return;
     record.set("ended", true);
-    Goods left;
+    Goods unclaimed;
     for (int night = 0; night < int(nights().size()); ++night)
         for (int i = 0; i < int(nights()[night]["tasks"].size()); ++i) {
             const Task task(call, record, night, i, record["from"].has(std::to_string(night + 1)));
-            if (task.state == claimable && !task.row["video"].flag()) left += goodsIn(task.row["goods"].text());
+            if (task.state == claimable && !task.row["video"].flag()) unclaimed += goodsIn(task.row["goods"].text());
         }
-    sendUnclaimed(call, "月满中秋", left);
+    sendUnclaimed(call, "月满中秋", unclaimed);
 }
 const OnPeriodEnd ending(endFestival);
 
-// The player's own part in this month's festival.
+// Returns the player's record of this month's festival.
 Json& recordOf(Call& call) {
     endFestival(call);
     const int64_t month = monthOf(todayOf(call));
@@ -118,7 +122,7 @@ Json nightOf(Call& call, Json& record, int index) {
                     {"prop", itemsOf(goodsIn(task.row["goods"].text()))}});
     }
     return {{"stage", night},
-            {"is_lock", int(isOpen(call, index))},
+            {"is_lock", int(isOpen(call, index))},  // the game takes 1 for open
             {"task", tasks},
             {"skinId", skin},
             {"skinOwned", int(hasAlready(call.account, skin))},
@@ -137,14 +141,14 @@ Json claim(Call& call) {
     Json& record = recordOf(call);
     for (int i = 0; i < int(nights().size()); ++i) {
         Json night = nightOf(call, record, i);
-        const Json* told =
+        const Json* task =
             night["stage"] == call.params["stage"] ? night.ensure("task").find("key", call.params["key"]) : nullptr;
-        if (!told) continue;
-        if ((*told)["state"] != int(claimable))
-            return refused(kNotDue, (*told)["state"] == int(claimed) ? "奖励已领取" : "任务还没完成");
-        call.account.ensure("festival").ensure("claimed").push((*told)["key"]);
+        if (!task) continue;
+        if ((*task)["state"] != int(claimable))
+            return refused(kNotDue, (*task)["state"] == int(claimed) ? "奖励已领取" : "任务还没完成");
+        call.account.ensure("festival").ensure("claimed").push((*task)["key"]);
         Goods goods;
-        for (const Json& prop : (*told)["prop"])
+        for (const Json& prop : (*task)["prop"])
             goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
         Json won = reward(call, goods);
         const int pieces = Skins::pieceItemOf(int(night["skinId"].integer()));
@@ -157,7 +161,7 @@ Json claim(Call& call) {
     return refused(kNotDue, "没有找到这个任务");
 }
 
-// --- What the hall shows of it
+// --- The entrance in the hall
 
 struct Entry {
     bool shown = false, hasReward = false;
@@ -185,14 +189,14 @@ HallPart hall("zqAct", [](Call& call) {
     return Json{{"switch", entry.shown}, {"tips", entry.hasReward}, {"dailyPopup", poster.shouldPopUp(call) ? 0 : 1}};
 });
 
-std::function<Json(Call&)> whileItRuns(Json (*answer)(Call&)) {
+std::function<Json(Call&)> ifRunning(Json (*answer)(Call&)) {
     return [answer](Call& call) { return isRunning(call) ? answer(call) : refused(kOver, "活动已结束"); };
 }
 
 Feature festival("festival", [](Handlers& on) {
-    on.link("zq_task", whileItRuns([](Call& call) { return ok({{"list", allNights(call)}}); }));
-    on.link("zq_task_reward", whileItRuns(claim));
-    on.link("zq_task_callback", [](Call& call) {  // the game has shown an advert for a revival
+    on.link("zq_task", ifRunning([](Call& call) { return ok({{"list", allNights(call)}}); }));
+    on.link("zq_task_reward", ifRunning(claim));
+    on.link("zq_task_callback", [](Call& call) {  // the player has revived for an ad
         call.account.ensure("progress").addTo("revivals", 1);
         return ok();
     });

@@ -1,4 +1,4 @@
-// Who follows whom, page by page. A follow is in the record of the one who follows.
+// Follows between players, and their lists. A follow is in the account of the player who follows.
 
 #include <algorithm>
 #include <map>
@@ -12,12 +12,13 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr size_t kPage = 20, kMostFollowed = 1000, kMostCounted = 200;  // these in a day
+// kMaxCounted is the number of follows a day that count for tasks.
+constexpr size_t kPageSize = 20, kMaxFollowed = 1000, kMaxCounted = 200;
 constexpr int kNoSuchPlayer = 404, kOneself = 1, kFull = 2;
 
 bool follows(const Json& account, const std::string& accid) { return account["follows"].contains(accid); }
 
-// The latest first.
+// Returns the players whom an account follows, the latest first.
 std::vector<std::string> followedBy(const Json& account) {
     std::vector<std::string> ids;
     for (const Json& id : account["follows"]) ids.push_back(id.text());
@@ -25,36 +26,39 @@ std::vector<std::string> followedBy(const Json& account) {
     return ids;
 }
 
-// Each side follows the other, or one of them does. Of the fans beside, some are enough to choose from.
+// Returns the players whom the caller can invite: those whom the caller follows, and the latest fans.
 std::vector<std::string> invitable(Call& call) {
-    constexpr int64_t kMostFans = 1000;
+    constexpr int64_t kMaxFans = 1000;
     std::vector<std::string> ids = followedBy(call.account);
     const std::set<std::string> followed(ids.begin(), ids.end());
     const Ranking& fans = fansOf(call.server, call.accid);
-    for (int64_t i = 0; i < std::min(fans.size(), kMostFans); ++i)
+    for (int64_t i = 0; i < std::min(fans.size(), kMaxFans); ++i)
         if (!followed.contains(fans[i].accid)) ids.push_back(fans[i].accid);
     return ids;
 }
 
-// What they last did for the player; "" when they have not come by of late.
+// Returns what the player has done for the caller lately, such as "昨天来看过你", or "".
 std::string lastDeedOf(Call& call, const std::string& accid) {
     const Json &guards = call.account["guardedBy"], &visits = call.account["visits"]["list"];
     std::string deed;
     int64_t latest = 0;
-    for (auto [list, did] : {std::pair{&guards, "守护过你"}, {&visits, "来看过你"}})
-        for (const Json& one : *list)
-            if (one["accid"].text() == accid && one["time"].integer() > latest)
-                latest = one["time"].integer(), deed = did;
+    for (auto [list, text] : {std::pair{&guards, "守护过你"}, {&visits, "来看过你"}})
+        for (const Json& one : *list) {
+            if (one["accid"].text() != accid || one["time"].integer() <= latest) continue;
+            latest = one["time"].integer();
+            deed = text;
+        }
     if (deed.empty()) return "";
     const int64_t days = gameDay(call.server.now()) - gameDay(latest);
-    return (days == 0 ? "今天" : days == 1 ? "昨天" : std::to_string(days) + "天前") + deed;
+    if (days == 0) return "今天" + deed;
+    return (days == 1 ? "昨天" : std::to_string(days) + "天前") + deed;
 }
 
 Json rowOf(Call& call, const std::string& accid) {
     const Json& account = call.server.readAccount(accid);
     const bool mine = follows(call.account, accid);
     Json row = cardOf(call.server, accid);
-    if (call.link != "teamFriendsList") row.erase("is_tiktok");  // who bears it can't be followed, or no longer
+    if (call.link != "teamFriendsList") row.erase("is_tiktok");  // players with this field can't be followed
     row.set("rank", call.params["isBlackHole"].integer() == 1 ? blackHoleTierOf(call.server, accid)
                                                               : tierOf(call.server, accid))
         .set("dress", {{"dress_up_lv", row["dress_lv"]}})
@@ -68,48 +72,51 @@ Json rowOf(Call& call, const std::string& accid) {
 
 int offsetOf(const Call& call) { return std::max(0, call.number("offset")); }
 
-// How the lists of friends stood when their first pages were asked for, by player and link.
+// The order of the lists of friends when their first pages were requested, by player and link.
 struct Orders {
     explicit Orders(LocalServer&) {}
     std::map<std::pair<std::string, std::string>, std::vector<std::string>> all = {};
 };
 
-// Who is there comes first. Later pages go on in the order of the first one, whoever comes, goes or is followed meanwhile:
-// so nobody stands there twice or is missing.
+// Returns a page of a list, those who are online first. Later pages keep the order of the first one. So nobody appears
+// twice or is missing if players come, go or are followed in the meantime.
 Json friendsPage(Call& call, const std::vector<std::string>& ids) {
-    constexpr size_t kMostKept = 1000;  // beyond that, they are forgotten and made anew
-    auto& kept = call.server.runtimeState<Orders>().all;
-    if (kept.size() >= kMostKept) kept.clear();
-    std::vector<std::string>& order = kept[{call.accid, call.link}];
+    constexpr size_t kMaxOrders = 1000;  // then all are dropped and made again
+    auto& orders = call.server.runtimeState<Orders>().all;
+    if (orders.size() >= kMaxOrders) orders.clear();
+    std::vector<std::string>& order = orders[{call.accid, call.link}];
     size_t next = size_t(offsetOf(call));
     if (next == 0 || order.empty()) {
         order = ids;
         std::ranges::stable_partition(order, [&](const std::string& id) { return call.server.isOnline(id); });
     }
     Json list = Json::list();
-    for (; next < order.size() && list.size() < kPage; ++next)
+    for (; next < order.size() && list.size() < kPageSize; ++next)
         if (std::ranges::find(ids, order[next]) != ids.end()) list.push(rowOf(call, order[next]));
     return ok({{"list", list}, {"type", 0}, {"offset", next}});
 }
 
-// The latest first. Who has come since the first page stands before it, and moves the others on.
+// Returns a page of fans, the latest first. Skips fans who have come since the first page, because they move the others
+// down.
 Json fansPage(Call& call) {
     const Ranking& fans = fansOf(call.server, call.accid);
     const int64_t latest = fans.size() == 0 ? 0 : fans[0].value;
     const int64_t first = offsetOf(call) == 0 ? latest : call.params["fans_type"].integer(latest);
     const int64_t from = offsetOf(call) + fans.countAbove(first);
     Json list = Json::list();
-    for (int64_t i = from; i < std::min(fans.size(), from + int64_t(kPage)); ++i) list.push(rowOf(call, fans[i].accid));
+    for (int64_t i = from; i < std::min(fans.size(), from + int64_t(kPageSize)); ++i)
+        list.push(rowOf(call, fans[i].accid));
     return ok({{"list", list}, {"type", first}, {"offset", offsetOf(call) + int(list.size())}});
 }
 
-// An invite code is the player's id.
+// A player's invite code is the account's id.
 Json search(Call& call) {
     const std::string accid = call.params["invite_code"].text();
     return ok({{"info", call.server.knows(accid) ? rowOf(call, accid) : Json::list()}});
 }
 
-// Whom a resident forgets, of very many: the first who has never played. Strangers push out no friend.
+// Returns the index of the player whom a resident stops following when the list is full: the first who has never played
+// a match. So strangers don't push out friends.
 int leastKnown(LocalServer& server, const Json& follows) {
     for (int i = 0; i < int(follows.size()); ++i) {
         const std::string accid = follows[i].text();
@@ -123,23 +130,23 @@ Json follow(Call& call) {
     if (accid == call.accid) return refused(kOneself, "不能关注自己");
     if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     if (follows(call.account, accid)) return ok();
-    Json& all = call.account.ensure("follows");
-    if (all.size() >= kMostFollowed) {
+    Json& followed = call.account.ensure("follows");
+    if (followed.size() >= kMaxFollowed) {
         if (!Resident::byId(call.accid)) return refused(kFull, "关注的人太多啦，先取消几个吧");
-        const int forgotten = leastKnown(call.server, all);
-        call.account.ensure("followedAt").erase(all[forgotten].text());
-        all.erase(forgotten);
+        const int dropped = leastKnown(call.server, followed);
+        call.account.ensure("followedAt").erase(followed[dropped].text());
+        followed.erase(dropped);
     }
-    all.push(accid);
+    followed.push(accid);
     call.account.ensure("followedAt").set(accid, call.server.now());
     call.server.account(accid).set("newFans", true);
     Json& today = todaysRecord(call.account.ensure("following"), call.server.now());
-    if (today["players"].size() < kMostCounted && !today["players"].contains(accid)) {  // each player counts once a day
+    if (today["players"].size() < kMaxCounted && !today["players"].contains(accid)) {  // each player counts once a day
         today.ensure("players").push(accid);
         call.account.ensure("progress").addTo("followed", 1);
     }
 
-    // Two of three residents follow back, within two minutes.
+    // Two in three residents follow back within two minutes.
     const Resident who = Resident::byId(accid);
     if (who && who.pick("likes " + call.accid, 3))
         call.server.scheduleResident(accid, 20 + who.pick("thinks about " + call.accid, 100), "attentionTarget",
@@ -154,13 +161,14 @@ Json unfollow(Call& call) {
     return ok();
 }
 
-// A resident who is online takes a liking to a player who is, too.
+// A resident follows a random player who is online.
 void makeFriends(Call& call) {
-    std::vector<std::string> there = call.server.connectedPlayers();
-    std::erase_if(there, [&](const std::string& id) { return follows(call.account, id); });
-    if (there.empty()) return;
-    const int one = Resident::byId(call.accid).pick("meets " + std::to_string(call.server.now()), int(there.size()));
-    call.params.set("oid", there[size_t(one)]);
+    std::vector<std::string> players = call.server.connectedPlayers();
+    std::erase_if(players, [&](const std::string& id) { return follows(call.account, id); });
+    if (players.empty()) return;
+    const int index =
+        Resident::byId(call.accid).pick("meets " + std::to_string(call.server.now()), int(players.size()));
+    call.params.set("oid", players[size_t(index)]);
     follow(call);
 }
 

@@ -1,4 +1,4 @@
-// The gifts that players buy for each other: they raise the charm of who gets them and the guard value of who gives them.
+// The gifts that players buy for each other. They raise the receiver's charm and the giver's guard value.
 
 #include "server/features/Gifts.h"
 #include "server/features/History.h"
@@ -16,32 +16,36 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;
+constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;  // values of `costType`
 constexpr int kTooPoor = 402, kNoSuchPlayer = 404, kNoGift = 405, kAlreadyLit = 406, kTooFast = -1011;
-constexpr int64_t kPause = 200, kMost = 999999;  // milliseconds; gifts at a time
+constexpr int64_t kPauseMillis = 200, kMaxGifts = 999999;  // between two gifts; gifts at a time
 constexpr size_t kMaxEntries = 50;
 enum History { received = 1, given };
 constexpr const char* kHistories[] = {"received", "given"};
 
+int costTypeOf(const Json& row) {
+    if (row.has("gold")) return kGold;
+    return row.has("diamonds") ? kDiamonds : kNeverSold;
+}
+
 struct Gift {
     explicit Gift(const Json& row)
         : id(int(row["id"].integer())),
-          costType(row.has("gold")       ? kGold
-                   : row.has("diamonds") ? kDiamonds
-                                         : kNeverSold),
+          costType(costTypeOf(row)),
           price(row["gold"].integer(row["diamonds"].integer())),
           charm(row["charm"].integer()),
           giverTitle(int(row["brings"].integer())) {}
     int id, costType;
     int64_t price, charm;
-    int giverTitle;  // a title for who gives it; 0: none
+    int giverTitle;  // 0: none
 };
 const std::vector<Gift> kGifts = [] {
-    std::vector<Gift> all;
+    // A row may stand for the gifts from `id` to `to`.
+    std::vector<Gift> gifts;
     for (Json row : Economy::at("gifts"))
         for (int64_t id = row["id"].integer(), last = row["to"].integer(id); id <= last; ++id)
-            all.emplace_back(row.set("id", id));
-    return all;
+            gifts.emplace_back(row.set("id", id));
+    return gifts;
 }();
 Json rowOf(const Gift& gift) {
     return {{"id", gift.id},
@@ -57,17 +61,17 @@ Json gifts(Call&) {
     return ok({{"list", std::move(list)}});
 }
 
-bool isLent(const Json& item, int gift, int64_t now) {
+bool isTimedGift(const Json& item, int gift, int64_t now) {
     return item["id"].integer() == gift && item["num"].integer() > 0 && item["limit"].integer() * 1000 > now;
 }
 
-// Those that run out come first, and are given first.
+// Those that expire come first, as they are given first.
 Json giftsInBag(Call& call) {
     const int64_t now = call.server.now();
     Json list = Json::list();
     for (const Gift& gift : kGifts)
         for (const Json& item : call.account["timedItems"])
-            if (isLent(item, gift.id, now))
+            if (isTimedGift(item, gift.id, now))
                 list.push(rowOf(gift)
                               .set("num", item["num"])
                               .set("end_time", item["limit"])
@@ -85,19 +89,19 @@ void recordGift(Json& account, History history, const std::string& other, int64_
     list.push({{"accid", other}, {"propId", id}, {"propNum", num}, {"addtime", now / 1000}});
 }
 
-// Of very many guards the best stay, and all who are close to the player.
+// Limits the number of guards. Players whom the owner follows or has a relation with stay, and the best of the others.
 void trimGuards(Json& account, const std::string& newest) {
-    constexpr size_t kMany = 300, kStay = 200;
-    const Json &all = account["guards"], &follows = account["follows"], &relations = account["relations"];
-    if (all.size() <= kMany + follows.size() + relations.size()) return;
+    constexpr size_t kMaxStrangers = 300, kKeptStrangers = 200;
+    const Json &guards = account["guards"], &follows = account["follows"], &relations = account["relations"];
+    if (guards.size() <= kMaxStrangers + follows.size() + relations.size()) return;
     Json kept = Json::object();
     std::vector<std::pair<int64_t, std::string>> strangers;
-    for (const auto& [accid, value] : all.members()) {
+    for (const auto& [accid, value] : guards.members()) {
         if (accid == newest || follows.contains(accid) || relations.has(accid)) kept.set(accid, value);
         else strangers.emplace_back(value.integer(), accid);
     }
     std::ranges::stable_sort(strangers, std::ranges::greater{}, &std::pair<int64_t, std::string>::first);
-    if (strangers.size() > kStay) strangers.resize(kStay);
+    if (strangers.size() > kKeptStrangers) strangers.resize(kKeptStrangers);
     for (const auto& [value, accid] : strangers) kept.set(accid, value);
     account.set("guards", kept);
 }
@@ -110,27 +114,28 @@ void addGuard(Call& call, const std::string& accid, Json& receiver, int64_t valu
     noteGuard(call, receiver);
 }
 
-// What lies in the bag goes first, the rest is paid.
+// Takes gifts from the bag first, beginning with those that expire. The rest is paid for.
 Json sendGift(Call& call) {
     const std::string to = call.params["toAccid"].text();
     const int64_t num = call.params["propNum"].integer(), now = call.server.now();
     const auto gift = std::ranges::find(kGifts, call.params["propId"].integer(), &Gift::id);
-    if (gift == kGifts.end() || num < 1 || num > kMost) return refused(kNoGift, "没有这种礼物");
+    if (gift == kGifts.end() || num < 1 || num > kMaxGifts) return refused(kNoGift, "没有这种礼物");
     if (!call.server.knows(to)) return refused(kNoSuchPlayer, "该玩家不存在");
     const int64_t since = now - call.account["gifts"]["last"].integer();
-    if (since >= 0 && since < kPause) return refused(kTooFast, "送得太快啦，歇一会儿");
+    if (since >= 0 && since < kPauseMillis) return refused(kTooFast, "送得太快啦，歇一会儿");
 
-    int64_t lent = 0;
+    int64_t timed = 0;
     for (const Json& item : call.account["timedItems"])
-        if (isLent(item, gift->id, now)) lent += item["num"].integer();
-    lent = std::min(num, lent);
-    const int64_t owned = std::min(num - lent, propCount(call.account, gift->id)),
-                  cost = (num - lent - owned) * gift->price;
-    if (gift->costType == kNeverSold && lent + owned < num) return refused(kTooPoor, "背包里的礼物不够了");
+        if (isTimedGift(item, gift->id, now)) timed += item["num"].integer();
+    timed = std::min(num, timed);
+    const int64_t owned = std::min(num - timed, propCount(call.account, gift->id)),
+                  cost = (num - timed - owned) * gift->price;
+    if (gift->costType == kNeverSold && timed + owned < num) return refused(kTooPoor, "背包里的礼物不够了");
     Goods price{.props = {{gift->id, owned}}};
-    (gift->costType == kGold ? price.gold : price.diamonds) = cost;
+    if (gift->costType == kGold) price.gold = cost;
+    else price.diamonds = cost;
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooPoor, why);
-    for (; lent > 0; --lent) useTimed(call.account, now, gift->id);
+    for (; timed > 0; --timed) useTimed(call.account, now, gift->id);
     if (gift->giverTitle && propCount(call.account, gift->giverTitle) == 0)
         reward(call.account, now, {.props = {{gift->giverTitle, 1}}});
 
@@ -139,10 +144,10 @@ Json sendGift(Call& call) {
     recordGift(call.account, given, to, gift->id, num, now);
     recordGift(receiver, received, call.accid, gift->id, num, now);
     if (!Resident::byId(to)) {
-        Call theirs = callOf(call.server, to);
-        payRankRewards(theirs);
+        Call receiverCall = callOf(call.server, to);
+        payRankRewards(receiverCall);
     }
-    // Whose giver has hardly played makes nobody first on a board.
+    // New accounts could otherwise make anybody the first on a board.
     constexpr int kMatches = 5;
     if (call.account["veteran"].flag() || Resident::byId(call.accid) || matchesOf(call.account) >= kMatches)
         addScore(receiver, "charm", gift->charm * num, now);
@@ -153,9 +158,9 @@ Json sendGift(Call& call) {
         {{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
-// What residents have been given before anybody asked. A time below 0 is so long ago for whoever asks.
+// Gifts from before the first request. A time below 0 is relative to the moment when it is read.
 void seedGifts(Json& account, const Resident& who) {
-    constexpr int kShares[] = {4, 9, 20};  // of the charm, by who guards them best
+    constexpr int kShares[] = {4, 9, 20};  // parts of the charm, for each giver
     const int64_t charm = who.allTimeScore("charm");
     for (int64_t ago = -3600 * (1 + who.pick("was given", 20)); const int share : kShares) {
         const Resident giver{1 + who.pick("guarded " + std::to_string(share), kResidents)};
@@ -171,17 +176,17 @@ void seedGifts(Json& account, const Resident& who) {
     }
 }
 
-// The latest first.
+// Returns the latest gifts first.
 Json history(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     const int64_t type = call.params["type"].integer();
     if (!call.server.knows(accid) || (type != received && type != given)) return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
-    const Json& kept = account["gifts"][kHistories[type - 1]];
+    const Json& entries = account["gifts"][kHistories[type - 1]];
     Json list = Json::list();
-    for (size_t i = kept.size(); i-- > 0;) {
-        Json entry = cardOf(call.server, kept[i]["accid"].text());
-        for (const char* field : {"propId", "propNum", "addtime"}) entry.set(field, kept[i][field]);
+    for (size_t i = entries.size(); i-- > 0;) {
+        Json entry = cardOf(call.server, entries[i]["accid"].text());
+        for (const char* field : {"propId", "propNum", "addtime"}) entry.set(field, entries[i][field]);
         if (const int64_t at = entry["addtime"].integer(); at < 0) entry.set("addtime", call.server.now() / 1000 + at);
         list.push(entry);
     }
@@ -194,29 +199,29 @@ Json guardRank(Call& call) {
     return ok({{"list", guardsOf(call.server, accid == call.accid ? call.account : call.server.readAccount(accid))}});
 }
 
-// Each heart once a day.
+// Each heart can be lit once a day.
 Json lightHeart(Call& call) {
-    constexpr int kWorth = 5;
-    constexpr size_t kMostLit = 300;
+    constexpr int kGuardValue = 5;
+    constexpr size_t kMaxLit = 300;
     const std::string accid = call.params["_accid"].text();
     if (accid == call.accid || !call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     if (hasLitHeart(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
     const int64_t today = gameDay(call.server.now());
-    Json lit = Json::object();  // the days before are over
+    Json lit = Json::object();  // of today
     for (const auto& [other, day] : call.account["lit"].members())
         if (day.integer() == today) lit.set(other, day);
-    if (lit.size() >= kMostLit) return refused(kAlreadyLit, "今天点亮得够多啦，明天再来吧");
+    if (lit.size() >= kMaxLit) return refused(kAlreadyLit, "今天点亮得够多啦，明天再来吧");
     call.account.set("lit", lit.set(accid, today));
-    addGuard(call, accid, call.server.account(accid), kWorth);
-    return ok({{"addGuard", kWorth}});
+    addGuard(call, accid, call.server.account(accid), kGuardValue);
+    return ok({{"addGuard", kGuardValue}});
 }
 
-// A resident gives a present, and everybody hears of the splendid ones.
+// `toAll`: everybody sees it.
 void giveAsResident(LocalServer& server, const std::string& giver, const std::string& accid, int gift, bool toAll,
-                    double after) {
-    enum { everybody = 1, some };
+                    double seconds) {
+    enum { everybody = 1, selected };
     server.account(giver).ensure("bag").addTo(std::to_string(gift), 1);
-    server.scheduleResident(giver, after, "sendGift", {{"propId", gift}, {"propNum", 1}, {"toAccid", accid}});
+    server.scheduleResident(giver, seconds, "sendGift", {{"propId", gift}, {"propNum", 1}, {"toAccid", accid}});
     const Json notice{{"type", 1},
                       {"data",
                        {{"senderAccid", giver},
@@ -226,15 +231,15 @@ void giveAsResident(LocalServer& server, const std::string& giver, const std::st
                         {"giftId", gift},
                         {"giftNum", 1}}}};
     server.scheduleResident(
-        giver, after + 1, "#" + std::to_string(Messages::SendSysMsg),
-        {{"type", int(toAll ? everybody : some)}, {"accid", Json::list({accid})}, {"msg", notice.dump()}});
+        giver, seconds + 1, "#" + std::to_string(Messages::SendSysMsg),
+        {{"type", int(toAll ? everybody : selected)}, {"accid", Json::list({accid})}, {"msg", notice.dump()}});
 }
 
 void sendPublicGift(Call& call) {
-    constexpr int kCastle = 40014;  // a banner tells of it, and nothing more covers the screens of those who look on
+    constexpr int kCastle = 40014;  // shown as a banner only, which covers nobody's screen
     const Resident who = Resident::byId(call.accid),
-                   dear{1 + who.pick("adores " + std::to_string(call.server.now()), kResidents)};
-    if (who.number != dear.number) giveAsResident(call.server, who.accid(), dear.accid(), kCastle, true, 1);
+                   receiver{1 + who.pick("adores " + std::to_string(call.server.now()), kResidents)};
+    if (who.number != receiver.number) giveAsResident(call.server, who.accid(), receiver.accid(), kCastle, true, 1);
 }
 
 Feature feature("gifts", [](Handlers& on) {
@@ -250,19 +255,20 @@ Feature feature("gifts", [](Handlers& on) {
 }  // namespace
 
 Json guardsOf(LocalServer& server, const Json& account) {
-    constexpr size_t kListed = 30;
+    constexpr size_t kMaxGuards = 30;
     std::vector<std::pair<int64_t, std::string>> guards;
     for (const auto& [accid, value] : account["guards"].members()) guards.emplace_back(value.integer(), accid);
     std::ranges::stable_sort(guards, std::ranges::greater{}, &std::pair<int64_t, std::string>::first);
-    if (guards.size() > kListed) guards.resize(kListed);
+    if (guards.size() > kMaxGuards) guards.resize(kMaxGuards);
     Json list = Json::list();
     for (const auto& [value, accid] : guards) list.push(cardOf(server, accid).set("guard", value));
     return list;
 }
 
-void sendLollipopAsResident(LocalServer& server, const std::string& resident, const std::string& accid, double after) {
-    constexpr int kLolly = 40001;
-    giveAsResident(server, resident, accid, kLolly, false, after);
+void sendLollipopAsResident(LocalServer& server, const std::string& resident, const std::string& accid,
+                            double seconds) {
+    constexpr int kLollipop = 40001;
+    giveAsResident(server, resident, accid, kLollipop, false, seconds);
 }
 
 bool hasLitHeart(Call& call, const std::string& accid) {

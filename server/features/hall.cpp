@@ -1,4 +1,4 @@
-// What the hall asks for when it opens: scores and rank, which entrances are open and which have news, and the seasons.
+// What the hall requests when it opens: best scores, rank, seasons, and which entrances are open or have news.
 
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"
@@ -17,8 +17,8 @@ Json seasonOf(int id, int64_t now) {
 }
 
 Json refresh(Call& call) {
-    countLogin(call);  // a phone may be put away in the evening and taken up in the morning
-    call.account.ensure("user").set("is_new", false);  // who stands in the hall has the first match behind them
+    countLogin(call);                                  // the game may have been open since yesterday
+    call.account.ensure("user").set("is_new", false);  // the guided first match is over
     markBackInHall(call);
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();

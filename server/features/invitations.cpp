@@ -1,8 +1,7 @@
-// What players are thanked for: friends whom they invite, month by month, the consent to be known by adverts, and to follow
-// the official account, of which the phone tells.
+// Rewards for inviting friends, for allowing ads to track the player, and for following the official account.
 //
-// An invitation that is shared finds somebody, one a day: a resident who plays some matches in a team and then counts.
-// What the friends of a month have brought comes by mail.
+// A shared invitation brings a friend, once a day: a resident, who counts after some matches. The month's rewards come
+// by mail.
 
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -13,10 +12,11 @@
 
 namespace {
 constexpr const char *kInvitation = "yq_svip", *kFriendPlayedLink = "invited_friend_played";
-constexpr double kMatchTakes = 300;
+constexpr double kMatchSeconds = 300;
 constexpr int kAlreadyClaimed = 1;
 
-// This month's: `friends` by their ids, `paid` steps, and the `day` of the last one who came.
+// Returns this month's record: the ids of `friends` who have come, the `paid` steps, and the `day` of the last
+// invitation.
 Json& invitations(Json& account, int64_t now) {
     Json& own = account.ensure("invitations");
     const int64_t month = periodAt(Period::month, now);
@@ -28,14 +28,14 @@ Json shared(Call& call) {
     Json& own = invitations(call.account, call.server.now());
     const int64_t today = gameDay(call.server.now());
     if (call.params["q"].text() != kInvitation || own["day"].integer() == today) return ok();
-    const Resident first{1 + int((today * 37 + int64_t(own["friends"].size()) * 11) % kResidents)};
+    const Resident invited{1 + int((today * 37 + int64_t(own["friends"].size()) * 11) % kResidents)};
     own.set("day", today);
-    call.server.scheduleResident(first.accid(), kMatchTakes * double(Economy::amount("invite.matches")),
+    call.server.scheduleResident(invited.accid(), kMatchSeconds * double(Economy::amount("invite.matches")),
                                  kFriendPlayedLink, {{"by", call.accid}});
     return ok();
 }
 
-void payDue(Call& call) {
+void payReachedSteps(Call& call) {
     const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
     Json& own = invitations(call.account, call.server.now());
     for (int64_t step = own["paid"].integer(); step < int64_t(needs.size()); ++step) {
@@ -47,19 +47,19 @@ void payDue(Call& call) {
     }
 }
 
-// A step is paid at once: it may be the month's last hour.
+// Pays at once, because the month may be over soon.
 Json friendPlayed(Call& call) {
-    const std::string by = call.params["by"].text();
-    if (!Resident::byId(call.accid) || !call.server.knows(by)) return refused(kAlreadyClaimed, "没有收到邀请");
-    Call theirs = callOf(call.server, by);
-    Json& friends = invitations(theirs.account, call.server.now()).ensure("friends");
+    const std::string inviter = call.params["by"].text();
+    if (!Resident::byId(call.accid) || !call.server.knows(inviter)) return refused(kAlreadyClaimed, "没有收到邀请");
+    Call inviterCall = callOf(call.server, inviter);
+    Json& friends = invitations(inviterCall.account, call.server.now()).ensure("friends");
     if (!friends.contains(call.accid)) friends.push(call.accid);
-    payDue(theirs);
+    payReachedSteps(inviterCall);
     return ok();
 }
 
 Json activity(Call& call) {
-    payDue(call);
+    payReachedSteps(call);
     const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
     Json steps = Json::list();
     for (int i = 0; i < int(needs.size()); ++i)
@@ -73,11 +73,11 @@ Json activity(Call& call) {
 }
 
 HallPart invites("inviteActivity", [](Call& call) {
-    payDue(call);
+    payReachedSteps(call);
     return Json{{"status", isFirstDay(call.account) ? 0 : 1}};
 });
 
-// The consent is rewarded once.
+// --- Allowing ads to track the player
 Json consent(Call& call) {
     return ok({{"show", true},
                {"receiveRewarded", call.account["trackingPaid"].flag()},
@@ -89,22 +89,22 @@ Json payConsent(Call& call) {
     return ok(reward(call, Economy::goods("tracking")));
 }
 
-HallPart follows("wxGiftBag", [](Call& call) {
+HallPart officialAccount("wxGiftBag", [](Call& call) {
     const Json& follower = call.account["follower"];
     return Json{{"isGuide", int(follower["guided"].flag())}, {"isReceive", int(follower.has("order"))}};
 });
-Json guided(Call& call) {
+Json setGuided(Call& call) {
     constexpr int kFollowGuide = 2;
     if (call.params["type"].integer() == kFollowGuide) call.account.ensure("follower").set("guided", true);
     return ok();
 }
-// The phone asks again under the same order when it heard no answer.
+// Without an answer, the phone asks again with the same order, and gets the same reward.
 Json payFollower(Call& call) {
-    const Json paid = call.account["follower"]["order"];
-    constexpr size_t kLongestOrder = 64;
-    const std::string order = call.params["order"].text().substr(0, kLongestOrder);
-    if (paid.exists() && paid.text() != order) return refused(kAlreadyClaimed, "奖励已领取");
-    if (!paid.exists()) {
+    const Json paidOrder = call.account["follower"]["order"];
+    constexpr size_t kMaxOrderBytes = 64;
+    const std::string order = call.params["order"].text().substr(0, kMaxOrderBytes);
+    if (paidOrder.exists() && paidOrder.text() != order) return refused(kAlreadyClaimed, "奖励已领取");
+    if (!paidOrder.exists()) {
         const Json won = reward(call, Economy::goods("follow"));
         call.account.ensure("follower").set("order", order).set("reward", won);
     }
@@ -117,7 +117,7 @@ Feature feature("invitations", [](Handlers& on) {
     on.link("invite_activity", activity);
     on.link("track_authorized", consent);
     on.link("track_authorized_rewards", payConsent);
-    on.link("setGuide", guided);
+    on.link("setGuide", setGuided);
     on.link("follow_reward", payFollower);
     on.link("advertisingTrackingCloudControl", [](Call&) { return ok(); });
 });

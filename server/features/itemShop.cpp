@@ -1,4 +1,5 @@
-// The shops where family coins are spent. One has new goods each day, the other each month.
+// The two shops for family coins. The daily shop changes some of its goods each day. The season's shop always sells the
+// same goods, and its purchase limits start again each month.
 
 #include "native/Messages.h"
 #include "server/Economy.h"
@@ -8,15 +9,16 @@
 
 namespace {
 enum State { onSale = 1, soldOut, alreadyOwned };
-constexpr int kFamilyCoin = 64, kDaily = 1, kDot = 100304;
+constexpr int kFamilyCoin = 64, kDaily = 1, kDot = 100304;  // item, shop and red dot, as the game numbers them
 
 Period periodOf(int64_t shop) { return shop == kDaily ? Period::day : Period::month; }
 
+// Returns how often the player has bought each of the shop's goods in the current period.
 Json& purchasesIn(Call& call, int64_t shop) {
-    Json& of = call.account.ensure("itemShop").ensure(std::to_string(shop));
+    Json& purchases = call.account.ensure("itemShop").ensure(std::to_string(shop));
     const int64_t period = periodAt(periodOf(shop), call.server.now());
-    if (of["period"].integer() != period) of = {{"period", period}};
-    return of;
+    if (purchases["period"].integer() != period) purchases = {{"period", period}};
+    return purchases;
 }
 
 const Json& shopOf(Call& call) {
@@ -25,14 +27,15 @@ const Json& shopOf(Call& call) {
     throw Refusal{"没有这个商店"};
 }
 
-// What is always there, and what takes turns from day to day.
+// Returns today's goods: those that the shop always has, and some that change each day.
 Json goodsOf(const Json& shop, int64_t now) {
     Json goods = shop["goods"];
-    const int64_t aDay = shop["aDay"].integer(), all = int64_t(shop["inTurn"].size());
-    for (int64_t i = 0; i < aDay; ++i) goods.push(shop["inTurn"][int((gameDay(now) * aDay + i) % all)]);
+    const int64_t perDay = shop["aDay"].integer(), count = int64_t(shop["inTurn"].size());
+    for (int64_t i = 0; i < perDay; ++i) goods.push(shop["inTurn"][int((gameDay(now) * perDay + i) % count)]);
     return goods;
 }
-std::string nameOf(const Json& goods) { return goods["id"].text() + "x" + goods["num"].text("1"); }
+// Returns the key under which purchases of these goods are counted.
+std::string keyOf(const Json& goods) { return goods["id"].text() + "x" + goods["num"].text("1"); }
 
 Goods contentOf(const Json& goods) { return {.props = {{int(goods["id"].integer()), goods["num"].integer(1)}}}; }
 int64_t fullPriceOf(const Json& goods) { return worthOf(contentOf(goods)) * Economy::amount("family.shop"); }
@@ -56,7 +59,7 @@ Json list(Call& call) {
             return Json::list({{{"itemId", kFamilyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}});
         };
         commodities.push({{"index", commodities.size() + 1},
-                          {"uniqueId", std::to_string(type) + "_" + nameOf(goods)},
+                          {"uniqueId", std::to_string(type) + "_" + keyOf(goods)},
                           {"items", Json::list({item})},
                           {"itemDetails", Json::list({item})},
                           {"cost", coins(fullPriceOf(goods))},
@@ -65,7 +68,7 @@ Json list(Call& call) {
                           {"status", int(isOwned(call, goods) ? alreadyOwned : onSale)},
                           {"limitType", goods.has("limit") ? 1 : 0},
                           {"total", goods["limit"].integer()},
-                          {"frequency", purchasesIn(call, type)[nameOf(goods)].integer()}});
+                          {"frequency", purchasesIn(call, type)[keyOf(goods)].integer()}});
     }
     if (type == kDaily) {
         call.account.ensure("itemShop").set("seen", gameDay(call.server.now()));
@@ -79,15 +82,15 @@ Json list(Call& call) {
 Json buy(Call& call) {
     const Json& shop = shopOf(call);
     const Json goods = goodsOf(shop, call.server.now())[call.number("index") - 1];
-    if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + nameOf(goods))
+    if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + keyOf(goods))
         throw Refusal{"商品已经换了，再看看吧"};
-    Json& had = purchasesIn(call, shop["type"].integer());
-    const std::string id = nameOf(goods);
-    if (isOwned(call, goods) || (goods.has("limit") && had[id].integer() >= goods["limit"].integer()))
+    Json& purchases = purchasesIn(call, shop["type"].integer());
+    const std::string key = keyOf(goods);
+    if (isOwned(call, goods) || (goods.has("limit") && purchases[key].integer() >= goods["limit"].integer()))
         throw Refusal{"已达上限"};
     if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty())
         throw Refusal{why};
-    had.addTo(id, 1);
+    purchases.addTo(key, 1);
     const Goods won = contentOf(goods);
     reward(call, won);
     return {{"universalRewards", {{"items", messageItems(won)}}}};

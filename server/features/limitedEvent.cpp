@@ -1,5 +1,5 @@
-// The limited-time event: its coins come from signing in and from each day's tasks, and are swapped for goods. What is
-// left of them when it ends becomes gold.
+// The limited-time event. Players get its coins for days of login and for daily tasks, and exchange them for goods.
+// Coins that are left at its end become gold.
 
 #include <algorithm>
 
@@ -13,37 +13,40 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kRefused = 1, kTwoRounds = 8;  // weeks
+constexpr int kRefused = 1;
+constexpr int kCycleWeeks = 8;  // the calendar's cycle, which has two rounds of this event
 const std::string kCoin = "雪花币";
 
-const Json& figures(const char* what) { return Economy::at("activities.limited")[what]; }
+const Json& rules(const char* field) { return Economy::at("activities.limited")[field]; }
 
 Json rewardOf(const Json& row) { return contentOf(goodsIn(row["goods"].text())); }
-Goods paidFor(const Json& row) {
+Goods rewardWithCoins(const Json& row) {
     Goods goods = goodsIn(row["goods"].text());
     goods.coin = row["coins"].integer();
     return goods;
 }
 
-// What the last day has finished and nobody claimed waits beside what did so before.
-Json finishedTasks(const Json& mine) {
-    Json waiting = mine["waiting"].isList() ? mine["waiting"] : Json::list();
+// Returns the ids of all tasks that are finished and unclaimed, from the record's last day and from earlier ones
+// (`waiting`).
+Json finishedTasks(const Json& record) {
+    Json waiting = record["waiting"].isList() ? record["waiting"] : Json::list();
     int64_t id = 0;
-    for (const Json& task : figures("tasks")) {
-        const bool today =
-            !mine["done"].contains(++id) && mine["tasks"][task["counts"].text()].integer() >= task["times"].integer();
-        if (today) waiting.push(id);
+    for (const Json& task : rules("tasks")) {
+        const bool isFinished = !record["done"].contains(++id) &&
+                                record["tasks"][task["counts"].text()].integer() >= task["times"].integer();
+        if (isFinished) waiting.push(id);
     }
     return waiting;
 }
 
-void toGold(Call& call, const Json& record) {
-    Goods left{.coin = call.account["wallet"]["coin"].integer()};
-    for (const Json& id : finishedTasks(record)) left += paidFor(figures("tasks")[int(id.integer()) - 1]);
+// Pays unclaimed tasks, and exchanges the coins that are left for gold. Sends both by mail.
+void settle(Call& call, const Json& record) {
+    Goods goods{.coin = call.account["wallet"]["coin"].integer()};
+    for (const Json& id : finishedTasks(record)) goods += rewardWithCoins(rules("tasks")[int(id.integer()) - 1]);
     call.account.ensure("wallet").set("coin", 0);
-    left.gold += left.coin * Economy::amount("activities.limited.goldForCoin");
-    if (left.gold || !left.props.empty())
-        sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。", left);
+    goods.gold += goods.coin * Economy::amount("activities.limited.goldForCoin");
+    if (goods.gold || !goods.props.empty())
+        sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。", goods);
 }
 
 Json dots(Call& call);
@@ -57,53 +60,53 @@ const CentreEvent event({.type = 1,
                              },
                          .dots = dots,
                          .isPersonal = isPersonalRound,
-                         .settle = toGold});
+                         .settle = settle});
 
-// Every other round is the player's own.
+// Returns true in every second round. The centre doesn't list the event then. The game gets its entry at login.
 bool isPersonalRound(Call& call) {
-    return !call.account["allEvents"].flag() && event.id(call.server.now()) % kTwoRounds >= kTwoRounds / 2;
+    return !call.account["allEvents"].flag() && event.id(call.server.now()) % kCycleWeeks >= kCycleWeeks / 2;
 }
 Json personalEntry(Call& call) {
     if (!event.isRunning(call) || !isPersonalRound(call)) return Json{{"switch", false}};
-    Json told = event.entry(call);
-    return told.set("actId", told["activity_id"]).set("cycleId", 1);
+    Json entry = event.entry(call);
+    return entry.set("actId", entry["activity_id"]).set("cycleId", 1);
 }
 const UserInfoPart atLogin("carnivalSeason", personalEntry);
-const HallPart inHall("carnivalSeason", personalEntry);  // it may begin while the player is there
+const HallPart inHall("carnivalSeason", personalEntry);  // the event may begin while the player is in the hall
 
-// Each day that the player is there counts as signed in, and brings new tasks.
+// Returns the player's record. The first call of a day counts as signing in and brings new tasks.
 Json& todayOf(Call& call) {
-    Json& mine = event.playerRecord(call);
+    Json& record = event.playerRecord(call);
     const int64_t day = gameDay(call.server.now());
-    if (mine["day"].integer() != day)
-        mine.set("waiting", finishedTasks(mine))
+    if (record["day"].integer() != day)
+        record.set("waiting", finishedTasks(record))
             .set("day", day)
             .addTo("signed", 1)
             .set("tasks", Json::object())
             .set("done", Json::list());
-    return mine;
+    return record;
 }
 
-// --- Swapping
+// --- Exchange of coins
 
-Json goods(Call& call) {
-    const Json& mine = todayOf(call);
+Json exchangeOffers(Call& call) {
+    const Json& record = todayOf(call);
     Json list = Json::list();
     int64_t id = 0;
-    for (const Json& row : figures("exchange"))
+    for (const Json& row : rules("exchange"))
         list.push({{"id", ++id},
                    {"needCoin", row["coins"]},
                    {"limit", row["limit"]},
-                   {"hadGet", mine["swapped"][std::to_string(id)].integer()},
+                   {"hadGet", record["swapped"][std::to_string(id)].integer()},
                    {"reward", rewardOf(row)}});
     return ok({{"title", "攒下" + kCoin + "，来集市换走心仪的好礼吧！"},
                {"coin", call.account["wallet"]["coin"].integer()},
                {"list", list}});
 }
 
-Json swap(Call& call) {
+Json exchange(Call& call) {
     const int id = call.number("exchangeId");
-    const Json& row = figures("exchange")[id - 1];
+    const Json& row = rules("exchange")[id - 1];
     const std::string key = std::to_string(id);
     if (id < 1 || !row.exists()) return refused(kRefused, "商品不存在");
     if (todayOf(call)["swapped"][key].integer() >= row["limit"].integer()) return refused(kRefused, "已达上限");
@@ -113,95 +116,99 @@ Json swap(Call& call) {
     return ok(reward(call, goodsIn(row["goods"].text())));
 }
 
-// --- Signing in
+// --- Rewards for signing in
 
-RewardState stateOf(const Json& mine, const Json& rung) {
-    const int64_t days = rung["days"].integer();
-    return rewardState(mine["rungs"].contains(days), mine["signed"].integer() >= days);
+RewardState stateOf(const Json& record, const Json& row) {
+    const int64_t days = row["days"].integer();
+    return rewardState(record["rungs"].contains(days), record["signed"].integer() >= days);
 }
 
-Json rungs(Call& call) {
-    const Json& mine = todayOf(call);
+Json signInRewards(Call& call) {
+    const Json& record = todayOf(call);
     Json list = Json::list();
-    for (const Json& rung : figures("sign"))
-        list.push({{"coin", rung["coins"]},
-                   {"sign", std::min(mine["signed"].integer(), rung["days"].integer())},
-                   {"need", rung["days"]},
-                   {"state", int(stateOf(mine, rung))},
-                   {"reward", rewardOf(rung)}});
+    for (const Json& row : rules("sign"))
+        list.push({{"coin", row["coins"]},
+                   {"sign", std::min(record["signed"].integer(), row["days"].integer())},
+                   {"need", row["days"]},
+                   {"state", int(stateOf(record, row))},
+                   {"reward", rewardOf(row)}});
     return ok({{"title", "每天来一次，登录天数越多，礼物越大！"}, {"list", list}});
 }
 
-Json claimRung(Call& call) {
-    const Json& all = figures("sign");
-    const auto rung = std::ranges::find_if(
-        all, [&](const Json& one) { return one["days"].integer() == call.params["signDay"].integer(); });
-    if (rung == all.end() || stateOf(todayOf(call), *rung) != claimable) return refused(kRefused, "现在还不能领取");
-    todayOf(call).ensure("rungs").push((*rung)["days"].integer());
-    return ok(reward(call, paidFor(*rung)));
+Json claimSignInReward(Call& call) {
+    const Json& rows = rules("sign");
+    const auto row = std::ranges::find_if(
+        rows, [&](const Json& candidate) { return candidate["days"].integer() == call.params["signDay"].integer(); });
+    if (row == rows.end() || stateOf(todayOf(call), *row) != claimable) return refused(kRefused, "现在还不能领取");
+    todayOf(call).ensure("rungs").push((*row)["days"].integer());
+    return ok(reward(call, rewardWithCoins(*row)));
 }
 
 // --- Tasks
 
-// One that waits from another day is claimed first, and what was done today counts on.
-RewardState taskState(const Json& mine, int64_t id, const Json& task) {
-    if (mine["waiting"].contains(id)) return claimable;
-    return rewardState(mine["done"].contains(id),
-                       mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
+// An unclaimed task of an earlier day is claimed first. Today's progress is kept meanwhile.
+RewardState taskState(const Json& record, int64_t id, const Json& task) {
+    if (record["waiting"].contains(id)) return claimable;
+    return rewardState(record["done"].contains(id),
+                       record["tasks"][task["counts"].text()].integer() >= task["times"].integer());
 }
 
 Json tasks(Call& call) {
-    const Json& mine = todayOf(call);
+    const Json& record = todayOf(call);
     Json list = Json::list();
     int64_t id = 0;
-    for (const Json& task : figures("tasks")) {
+    for (const Json& task : rules("tasks")) {
         ++id;
         list.push({{"id", id},
                    {"coin", task["coins"]},
                    {"content", task["text"]},
                    {"times", task["times"]},
                    {"complete",
-                    mine["waiting"].contains(id)
+                    record["waiting"].contains(id)
                         ? task["times"]
-                        : Json(std::min(mine["tasks"][task["counts"].text()].integer(), task["times"].integer()))},
+                        : Json(std::min(record["tasks"][task["counts"].text()].integer(), task["times"].integer()))},
                    {"type", task["leadsTo"]},
-                   {"state", int(taskState(mine, id, task))}});
+                   {"state", int(taskState(record, id, task))}});
     }
     return ok({{"title", "任务每天更新，做完就能拿" + kCoin + "！"}, {"list", list}});
 }
 
 Json claimTask(Call& call) {
     const int id = call.number("taskId");
-    const Json& task = figures("tasks")[id - 1];
+    const Json& task = rules("tasks")[id - 1];
     if (id < 1 || !task.exists() || taskState(todayOf(call), id, task) != claimable)
         return refused(kRefused, "现在还不能领取");
-    Json& waiting = todayOf(call).ensure("waiting");
-    if (const auto found = std::ranges::find(waiting, Json(id)); found != waiting.end()) waiting.erase(&*found);
+    Json& earlierTasks = todayOf(call).ensure("waiting");
+    if (const auto found = std::ranges::find(earlierTasks, Json(id)); found != earlierTasks.end())
+        earlierTasks.erase(&*found);
     else todayOf(call).ensure("done").push(id);
-    return ok(reward(call, paidFor(task)));
+    return ok(reward(call, rewardWithCoins(task)));
 }
 
 OnMatch played([](Call& call, const MatchResult& match) {
     Json& counts = todayOf(call).ensure("tasks");
-    for (const char* what : {"matches", "length", "kills"}) counts.addTo(what, match.valueOf(what));
+    for (const char* counter : {"matches", "length", "kills"}) counts.addTo(counter, match.valueOf(counter));
 });
 
 Json dots(Call& call) {
-    const Json& mine = todayOf(call);
+    const Json& record = todayOf(call);
     int64_t id = 0;
-    const bool rung = std::ranges::any_of(figures("sign"),
-                                          [&](const Json&one) { return stateOf(mine, one) == claimable; }),
-               task = std::ranges::any_of(figures("tasks"),
-                                          [&](const Json&one) { return taskState(mine, ++id, one) == claimable; });
-    return Json::list({false, rung, task});
+    const bool hasSignInReward = std::ranges::any_of(rules("sign"),
+                                                     [&](const Json&row) { return stateOf(record, row) == claimable; }),
+               hasTaskReward = std::ranges::any_of(
+                   rules("tasks"), [&](const Json&row) { return taskState(record, ++id, row) == claimable; });
+    return Json::list({false, hasSignInReward, hasTaskReward});
 }
 
 Feature feature("limitedEvent", [](Handlers& on) {
-    const std::pair<const char*, Json (*)(Call&)> links[] = {{"exchange", goods}, {"exchange_get", swap},
-                                                             {"sign", rungs},     {"sign_get", claimRung},
-                                                             {"task", tasks},     {"task_get", claimTask}};
-    // The event stands in the centre's list or in the player's own record; the links of the list's have a 2 at their end.
+    const std::pair<const char*, Json (*)(Call&)> links[] = {{"exchange", exchangeOffers},
+                                                             {"exchange_get", exchange},
+                                                             {"sign", signInRewards},
+                                                             {"sign_get", claimSignInReward},
+                                                             {"task", tasks},
+                                                             {"task_get", claimTask}};
+    // The game adds "2" to the links' names while the centre lists the event.
     for (const auto& [name, answer] : links)
-        for (const char* end : {"", "2"}) event.link(on, std::string("activityzx_") + name + end, answer);
+        for (const char* suffix : {"", "2"}) event.link(on, std::string("activityzx_") + name + suffix, answer);
 });
 }  // namespace

@@ -1,5 +1,5 @@
-// The function locks: a new account's hall opens step by step, with each match and each day of login. And what the
-// black-hole guide earns. `account locks.2 0` locks the team mode.
+// The hall's functions unlock step by step, with each match and each day of login. Also rewards the guide of the black
+// hole. In a play script, `account locks.2 0` locks ranked teams.
 
 #include "server/features/Locks.h"
 
@@ -12,17 +12,17 @@
 #include "server/Requests.h"
 
 namespace {
-enum State { locked, toGuide, open = 4 };
+enum State { locked, toGuide, open = 4 };  // `toGuide`: unlocked, with a guide to come
 constexpr int kTeams = 2, kBlackHole = 27;
-const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // its end brings a skin
-constexpr int kOpenedByGame[] = {11, 21};                // the game opens the skin house when a first skin is won
-constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hall stands for them
+const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // a skin, for finishing the guide
+constexpr int kOpenedByGame[] = {11, 21};                        // the skin house opens with the first won skin
+constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};          // without a button in the hall
 
 Json lockOf(Call& call, int id) {
     Json& states = call.account.ensure("locks");
     const std::string key = std::to_string(id);
-    const bool together = call.server.options().unlockSharedModes && (id == kTeams || id == kBlackHole);
-    const std::string tip = states[key].integer(open) == locked && !together ? unlockHint(call.account, id) : "";
+    const bool isShared = call.server.options().unlockSharedModes && (id == kTeams || id == kBlackHole);
+    const std::string tip = states[key].integer(open) == locked && !isShared ? unlockHint(call.account, id) : "";
     if (states[key].integer(open) == locked && tip.empty() && !std::ranges::count(kOpenedByGame, id))
         states.set(key, int(std::ranges::count(kWithoutGuide, id) ? open : toGuide));
     return {{"id", id}, {"state", states[key].integer(open)}, {"desc", tip}, {"unlockType", 1}};
@@ -36,13 +36,13 @@ Json unlockInfo(Call& call) {
 }
 
 Json lockStates(Call& call) {
-    countLogin(call);  // a new day opens some, too
+    countLogin(call);  // a new day may unlock some
     Json list = Json::list();
     for (const std::string& id : splitIds(call.params["moduleIds"])) list.push(lockOf(call, std::atoi(id.c_str())));
     return ok({{"unlockList", list}});
 }
 
-// A function that is open stays so; no game opens one that is not yet due. The black-hole guide is rewarded once, at its end.
+// Nothing is locked again, and no game can unlock too early. The end of the black-hole guide is rewarded once.
 Json setLockState(Call& call) {
     const int function = int(call.params["moduleId"].integer());
     const std::string id = std::to_string(function);
@@ -74,7 +74,7 @@ Feature locks("locks", [](Handlers& on) {
 std::string unlockHint(const Json& account, int function) {
     const int64_t days = std::max<int64_t>(1, loginDaysOf(account));
     const bool tomorrow = days == 1 && Economy::at("notOnDay1").contains(function);
-    const int64_t logins = tomorrow ? days : days - 1;  // with that of tomorrow
+    const int64_t logins = tomorrow ? days : days - 1;  // with tomorrow's login, if the function opens then
     const int64_t steps = matchesOf(account) + logins * Economy::amount("locksPerLogin");
     const int64_t left = Economy::at("locks")[std::to_string(function)].integer() - steps;
     if (left > 0) return "再玩" + std::to_string(left) + (tomorrow ? "局，明天解锁" : "局解锁");

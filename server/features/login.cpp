@@ -1,4 +1,4 @@
-// What a player is told at login: the own record, the switches, the match tuning, the system's settings.
+// What the game requests when it starts: the account, the switches and the settings of matches. Also checks identities.
 
 #include "native/Messages.h"
 #include "server/Bag.h"
@@ -16,20 +16,20 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody owns
+constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody has
 const Goods kIdentityReward = Economy::goods("identity");
 
 void fillNewPlayer(Json& account) {
     std::string accid = account["accid"].text();
-    int look = 0;
-    for (char c : accid) look = (look * 31 + c) & 0xffff;
+    int hash = 0;
+    for (char c : accid) hash = (hash * 31 + c) & 0xffff;
     account.set("user",
                 {{"nickname", sanitizeName("小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size())))},
-                 {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
+                 {"figure_url", "{host}/avatar/" + std::to_string(hash % kAvatars) + ".png"},
                  {"figure_url_time", -1},
                  {"picFrameId", kPicFrame},
                  {"picFrameTime", -1},
-                 {"sex", 0},  // nobody has told it yet, nor the place
+                 {"sex", 0},  // not known yet, like the location
                  {"age", 18},
                  {"location", {{"province", ""}, {"city", ""}}},
                  {"is_new", true},
@@ -50,14 +50,16 @@ void fillNewPlayer(Json& account) {
                           {"until", Json::object()}});
 }
 
-Json packetOf(const Json& account) {
+// Returns how many the player has of some items.
+Json itemCountsOf(const Json& account) {
     Json packet = Json::list();
     for (int id : {int(ItemId::reviveCard), int(ItemId::ticket), int(ItemId::bugle), 45023, 45024})
         packet.push({{"id", id}, {"num", propCount(account, id)}});
     return packet;
 }
 
-// What the first match's guide ends with. The skin is there from the start, so that the player finds it on in the hall.
+// Gives a new player the skin that the guide of the first match presents at its end. The player already wears it when
+// the hall opens.
 void giveGuideSkin(Call& call, Json& data) {
     const int skin = int(Economy::amount("start.guideSkin"));
     giveSkin(call.account, skin);
@@ -69,15 +71,18 @@ void giveGuideSkin(Call& call, Json& data) {
 
 Json userInfo(Call& call) {
     countLogin(call);
-    const bool begins = isLogin(call) && call.account["user"]["is_new"].flag();
-    if (begins && !sanitizeName(call.nickname).empty())
+    const bool isFirstLogin = isLogin(call) && call.account["user"]["is_new"].flag();
+    if (isFirstLogin && !sanitizeName(call.nickname).empty())
         call.account.ensure("user").set("nickname", sanitizeName(call.nickname));
     Json data = call.account["user"];
-    if (begins) giveGuideSkin(call, data);
+    if (isFirstLogin) giveGuideSkin(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
-    if (isLogin(call)) addFamilyPopup(call), cancelBlackHoleSearch(call);
-    takeDressGain(call);           // told with the whole record
-    addUserInfoParts(call, data);  // some pay what was won since the last login
+    if (isLogin(call)) {
+        addFamilyPopup(call);
+        cancelBlackHoleSearch(call);
+    }
+    takeDressGain(call);           // the reply has the whole dress value
+    addUserInfoParts(call, data);  // some pay rewards that were won since the last login
     data.set("gold", wallet["gold"].integer());
     data.set("diamonds", wallet["diamonds"].integer());
     data.set("fightSkin", skins["worn"].integer(1));
@@ -87,20 +92,20 @@ Json userInfo(Call& call) {
     data.set("newIconLv", Json::list({15, 60, 100, 135, 250}));
     data.set("levelConfig", tiers());
     data.set("rankAward", tierRewards());
-    data.set("packet", packetOf(call.account));
+    data.set("packet", itemCountsOf(call.account));
     data.set("show_vip_entrance", int(!isFirstWeek(call.account)));
     data.set("real_name", {{"gold", kIdentityReward.gold}, {"diamonds", kIdentityReward.diamonds}});
     data.set("familyId", call.account["familyId"].text());
     return ok(std::move(data));
 }
 
-// Results come without an advert of their own: one comes only where the player asks for a reward.
+// The results of matches show no ad by themselves. Players see one only when they ask for a reward.
 Json settleAds() {
     return Json::list(
         {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "0"}, {"close_wallpaper", "0"}, {"new_no_ad", "3"}}});
 }
 
-// Their pictures and their page lie in the packs. Whoever is new plays this game first.
+// Other games. Their pictures and their page are in the resource packs. New players don't see them on the first day.
 Json moreGames(const Json& account) {
     constexpr const char* kPortrait = "1";
     constexpr const char* kLandscape = "2";
@@ -119,7 +124,7 @@ Json moreGames(const Json& account) {
     return {{"show_status", isFirstDay(account) ? "0" : "1"}, {"games", games}};
 }
 
-// The switches stand at the top of the reply, without code or data.
+// This reply has its fields at the top, without `code` and `data`.
 Json switches(const Call& call) {
     return {{"ab_endless_settle", settleAds()},
             {"ab_survival_settle", settleAds()},
@@ -141,7 +146,7 @@ Json switches(const Call& call) {
             {"purchase_privileges", {{"type", 1}, {"week_type", 4}, {"month_type", 3}}}};
 }
 
-// How many computer snakes each mode has; the arena brings all other tuning itself where a configuration is empty.
+// Sets the number of computer snakes in each mode. The other settings are empty, so the arena uses its own.
 Json aiConfig(Call& call) {
     Json maps = Json::list();
     for (auto [mode, snakes] : {std::pair{3, 29}, {4, 19}, {6, 24}, {8, 24}})
@@ -157,13 +162,14 @@ Json aiConfig(Call& call) {
                {"configId", "1"}});
 }
 
-Json playersById(Call& call, const Json& asked) {
+Json playersById(Call& call, const Json& request) {
     Json users = Json::list();
-    const Json& ids = asked["userIds"];
+    const Json& ids = request["userIds"];
     for (size_t i = 0; i < std::min(ids.size(), kMaxIds); ++i) {
         const std::string accid = ids[int(i)].text();
         if (!call.server.knows(accid)) continue;
-        const Json &user = call.server.readAccount(accid)["user"], &told = call.server.readAccount(accid)["chatCard"];
+        const Json &user = call.server.readAccount(accid)["user"],
+                   &chatCard = call.server.readAccount(accid)["chatCard"];
         users.push({{"accid", accid},
                     {"nickname", user["nickname"].text()},
                     {"headUrl", user["figure_url"].text()},
@@ -171,8 +177,8 @@ Json playersById(Call& call, const Json& asked) {
                     {"sex", user["sex"].integer()},
                     {"dressLv", user["dress_lv"].integer()},
                     {"charmVal", user["charm_value"].integer()},
-                    {"talkboxId", told["talkboxId"].integer()},
-                    {"groupName", told["groupName"].text()},
+                    {"talkboxId", chatCard["talkboxId"].integer()},
+                    {"groupName", chatCard["groupName"].text()},
                     {"updateTime", call.server.now() / 1000}});
     }
     return {{"userInfos", users}};
@@ -184,9 +190,10 @@ Json business(Call& call) {
     return {{"biz", kind}, {"body", answerBusiness(call, kind, Json::parse(call.params["body"].text())).dump()}};
 }
 
-// Identity numbers carry a birthday and a check digit. Neither the name nor the number is kept.
+// Checks an identity number by its check digit, and the age by the birthday in it. The server stores neither name nor
+// number.
 enum Identity { minor = 3, adult = 4, failed = 5 };
-constexpr int kNeverAnswered = 0, kKnown = 2;  // what an account says of it; 1: a minor
+constexpr int kNeverAnswered = 0, kKnown = 2;  // values of `identity.status` in an account; 1 is a minor
 
 Identity identityOf(const std::string& number, int64_t now) {
     constexpr int kWeights[] = {7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2};
@@ -198,17 +205,17 @@ Identity identityOf(const std::string& number, int64_t now) {
     tm date{};
     gmtime_r(&today, &date);
     int birthday = std::stoi(number.substr(6, 8));
-    int grownUp = (date.tm_year + 1900 - 18) * 10000 + (date.tm_mon + 1) * 100 + date.tm_mday;
-    return birthday <= grownUp ? adult : minor;
+    int latestAdultBirthday = (date.tm_year + 1900 - 18) * 10000 + (date.tm_mon + 1) * 100 + date.tm_mday;
+    return birthday <= latestAdultBirthday ? adult : minor;
 }
 
 Json verifyIdentity(Call& call) {
-    Identity found =
+    Identity identity =
         call.params["name"].text().empty() ? failed : identityOf(call.params["IdCard"].text(), call.server.now());
-    if (found != failed && call.account["identity"]["status"] == kNeverAnswered)
+    if (identity != failed && call.account["identity"]["status"] == kNeverAnswered)
         call.account.ensure("identity").set("reward", true);
-    if (found != failed) call.account.ensure("identity").set("status", found == adult ? kKnown : 1);
-    return ok({{"status", int(found)}});
+    if (identity != failed) call.account.ensure("identity").set("status", identity == adult ? kKnown : 1);
+    return ok({{"status", int(identity)}});
 }
 
 Feature login("login", [](Handlers& on) {
@@ -232,7 +239,8 @@ Feature login("login", [](Handlers& on) {
         call.account.ensure("identity").set("reward", false);
         return ok(reward(call, kIdentityReward));
     });
-    // Nobody is sent to the form, which has no way out: neither who is new nor who was asked once and never answered.
+    // The game never sends a player to the identity form, because the form has no way out. That also holds for players
+    // who were asked once and never answered.
     on.link("getIdentifyInfo", [](Call& call) {
         const int64_t status = call.account["identity"]["status"].integer();
         return ok({{"status", status == kNeverAnswered ? kKnown : status}});

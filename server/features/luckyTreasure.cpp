@@ -1,5 +1,6 @@
-// The lucky treasure: two pools, each with five ordinary prizes and some great ones. A great prize is won once; after so
-// many draws without one it is sure, and when all are won others take their place. Every two weeks it begins anew.
+// The lucky draw at the lighthouse, called lucky treasure. Each pool has five ordinary prizes, shown as buoys, and some
+// great ones. A great prize can be won once in a round. It is sure after a number of draws without one. Once all great
+// prizes are won, others take their place. A round lasts two weeks.
 
 #include <algorithm>
 
@@ -12,8 +13,9 @@
 #include "server/Money.h"
 
 namespace {
-constexpr int kDays = 14, kWrong = 1, kTooFew = 402, kOver = -70001, kGreatBuoy = 6;
-constexpr int kSurprise = 4;  // one of so many great prizes comes from another buoy
+constexpr int kDays = 14, kNotFound = 1, kTooFew = 402, kOver = -70001;
+constexpr int kGreatBuoy = 6;
+constexpr int kSurprise = 4;  // one in so many great prizes comes from an ordinary buoy
 
 const Json& poolAt(int64_t id) {
     static const Json none{};
@@ -24,7 +26,8 @@ const Json& poolAt(int64_t id) {
 
 int64_t roundOf(int64_t now) { return gameDay(now) / kDays; }
 
-// What the player has won of a pool in this round: `great`, and how many draws ago the last one was.
+// Returns the player's record of a pool in this round. `great`: the great prizes that were won. `since`: the draws
+// since the last one.
 Json& stateOf(Call& call, int64_t pool) {
     Json& lucky = call.account.ensure("lucky");
     if (lucky["round"].integer() != roundOf(call.server.now())) lucky = {{"round", roundOf(call.server.now())}};
@@ -67,44 +70,46 @@ Json index(Call& call) {
                {"list", pools}});
 }
 
-// One result, and what it brings.
+// Draws once. Adds what the player wins to `won`, and returns the result as the game shows it.
 Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     Json& state = stateOf(call, pool["id"].integer());
     const std::vector<Prize> great = prizesIn(pool["great"].text()), slots = prizesIn(pool["slots"].text());
     const int64_t since = state["since"].integer() + 1, sureAt = pool["sureAt"].integer();
-    auto ordinary = [&] {  // wins it, and tells its buoy
+    auto drawOrdinary = [&] {  // draws an ordinary prize and returns its buoy
         const Prop prize = won.emplace_back(drawPrize(call, slots));
         const auto buoy = std::ranges::find(slots, prize.id, [](const Prize& slot) { return slot.item.id; });
         return buoy - slots.begin() + 1;
     };
     if (since < sureAt && nextRandom(call) * 100 >= pool["chance"].number()) {
         state.set("since", since);
-        return {{"slotIdx", ordinary()}, {"rewardIdx", 0}, {"isReplace", false}, {"surplus", sureAt - since}};
+        return {{"slotIdx", drawOrdinary()}, {"rewardIdx", 0}, {"isReplace", false}, {"surplus", sureAt - since}};
     }
     state.set("since", 0);
     int64_t buoy = kGreatBuoy;
-    if (nextRandom(call, kSurprise) == 0) buoy = ordinary();  // it comes on top of what is in there
-    const bool replaced = allWon(state, great);
-    std::vector<Prize> left = replaced ? prizesIn(pool["later"].text()) : great;
-    if (!replaced)
-        for (const Json& place : state["great"]) left[size_t(place.integer())].weight = 0;
-    const Prop prize = drawPrize(call, left);
-    const auto place = std::ranges::find(left, prize.id, [](const Prize& one) { return one.item.id; }) - left.begin();
-    if (!replaced) state.ensure("great").push(place);
+    if (nextRandom(call, kSurprise) == 0) buoy = drawOrdinary();  // the player gets the ordinary prize, too
+    const bool isReplaced = allWon(state, great);
+    std::vector<Prize> candidates = isReplaced ? prizesIn(pool["later"].text()) : great;
+    if (!isReplaced)
+        for (const Json& index : state["great"]) candidates[size_t(index.integer())].weight = 0;
+    const Prop prize = drawPrize(call, candidates);
+    const auto index =
+        std::ranges::find(candidates, prize.id, [](const Prize& candidate) { return candidate.item.id; }) -
+        candidates.begin();
+    if (!isReplaced) state.ensure("great").push(index);
     won.push_back(prize);
     return {{"slotIdx", buoy},
-            {"rewardIdx", place + 1},
-            {"isReplace", !replaced && allWon(state, great)},
+            {"rewardIdx", index + 1},
+            {"isReplace", !isReplaced && allWon(state, great)},
             {"surplus", sureAt}};
 }
 
 Json draw(Call& call) {
     const Json& pool = poolAt(call.params["id"].integer());
-    if (!pool.exists()) return refused(kWrong, "没有找到奖池");
+    if (!pool.exists()) return refused(kNotFound, "没有找到奖池");
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
     if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
     const Goods price{.diamonds = Economy::amount(draws == 1 ? "draw.one" : "draw.ten")};
-    if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
+    if (std::string reason = charge(call.account, price); !reason.empty()) return refused(kTooFew, reason);
     std::vector<Prop> won;
     Json results = Json::list();
     for (int i = 0; i < draws; ++i) results.push(drawOne(call, pool, won));
@@ -113,7 +118,7 @@ Json draw(Call& call) {
     return ok(data.set("rewards", results));
 }
 
-// Who has drawn in this round needs no poster.
+// The poster is due until the player has drawn in this round.
 const Poster poster("lucky", 0, [](Call& call) {
     const Json& lucky = call.account["lucky"];
     return !lucky["drawn"].flag() || lucky["round"].integer() != roundOf(call.server.now());

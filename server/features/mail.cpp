@@ -1,4 +1,4 @@
-// The player's mail: news, and gifts that are claimed once.
+// The player's mail: news, and goods that the player claims.
 
 #include <algorithm>
 
@@ -14,9 +14,9 @@
 
 namespace {
 constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
-constexpr int kChosen = 27;                              // a kind of chests
-constexpr int kSkinChest = 44101, kFormerChest = 44103;  // the latter holds what the other did in earlier days
-constexpr int kFirstSent = 100;                          // their numbers go on from there
+constexpr int kChestWithChoice = 27;                     // an item kind
+constexpr int kSkinChest = 44101, kFormerChest = 44103;  // the former one has the content of earlier versions
+constexpr int kLastInitialNumber = 100;                  // later mails have higher numbers
 constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kLifetimeSeconds = 30 * kDaySeconds;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
@@ -33,14 +33,14 @@ Json newMail(int key, int64_t sent, const char* title, const char* content) {
             {"diamonds", 0},
             {"prop", Json::list()}};
 }
-// What may be taken out of a self-selected chest; "" for all else.
+// Returns "" if the item is no chest with a choice.
 std::string choicesOf(int chest) {
     const Json& row = table("items")[std::to_string(chest)];
-    return row["itemTpye"].integer() == kChosen ? row["pram"].text() : "";
+    return row["itemTpye"].integer() == kChestWithChoice ? row["pram"].text() : "";
 }
 
 Json attachGoods(Json mail, const Goods& goods) {
-    if (goods.gold <= 0 && goods.diamonds <= 0 && goods.props.empty()) return mail;  // only to be read
+    if (goods.gold <= 0 && goods.diamonds <= 0 && goods.props.empty()) return mail;
     mail.set("mail_type", int(withGoods));
     mail.set("gold", goods.gold);
     mail.set("diamonds", goods.diamonds);
@@ -61,35 +61,37 @@ Goods goodsOf(const Json& mail) {
     return goods;
 }
 
-// Who won a chest for what was in it then still finds that there. A record of today counts both, be it none.
+// Chests that were won before the content changed keep the old content. Current accounts have an entry for both, even
+// if it is 0.
 Migration formerChests([](Json& account) {
     Json& bag = account.ensure("bag");
-    const std::string today = std::to_string(kSkinChest), former = std::to_string(kFormerChest);
-    if (!bag.has(former)) bag.set(former, bag[today].integer()).set(today, 0);
+    const std::string current = std::to_string(kSkinChest), former = std::to_string(kFormerChest);
+    if (!bag.has(former)) bag.set(former, bag[current].integer()).set(current, 0);
 });
 
 bool hasUnclaimedGoods(const Json& mail) {
     return mail["mail_type"].integer() == withGoods && mail["view_status"].integer() != claimed;
 }
 
-// The oldest letter that owes nothing goes. When all do, the oldest one's goods are in the next one.
-void dropOldMails(Json& letters) {
-    constexpr size_t kMost = 200;
-    while (letters.size() > kMost) {
-        int last = int(letters.size()) - 1, old = last;
-        while (old > 0 && hasUnclaimedGoods(letters[old])) --old;
-        if (old == 0) {
-            old = last;
-            Goods goods = goodsOf(letters[last]);
-            goods += goodsOf(letters[last - 1]);
-            Json& next = letters.item(last - 1).set("prop", Json::list());
+// Drops the oldest mail without unclaimed goods. If there is none, the oldest one's goods move to the next.
+void dropOldMails(Json& list) {
+    constexpr size_t kMaxMails = 200;
+    while (list.size() > kMaxMails) {
+        int last = int(list.size()) - 1, dropped = last;
+        while (dropped > 0 && hasUnclaimedGoods(list[dropped])) --dropped;
+        if (dropped == 0) {
+            dropped = last;
+            Goods goods = goodsOf(list[last]);
+            goods += goodsOf(list[last - 1]);
+            Json& next = list.item(last - 1).set("prop", Json::list());
             next = attachGoods(next, goods);
         }
-        letters.erase(old);
+        list.erase(dropped);
     }
 }
 
-// The first letters come when somebody looks for them: they bear that day's date.
+// Returns the mails, the newest first. The first ones are created when the player needs them, so that they have that
+// day's date.
 Json& mails(Call& call) {
     Json& list = call.account.ensure("mails");
     if (list.isList()) return list;
@@ -120,11 +122,12 @@ Json& mails(Call& call) {
             "还有许多等着和你比试的伙伴。长一点、再长一点，但也别忘了停下来看看风景。<br/><br/>"
             "累了就休息一会儿，草地会一直在这里等你。<br/><br/>你的朋友们"),
     });
-    if (!call.account["veteran"].flag()) list = Json::list({list[0]});  // the others tell of days before the first
+    // New players get only the first, because the others are about earlier days.
+    if (!call.account["veteran"].flag()) list = Json::list({list[0]});
     return list;
 }
 
-// After the day until which it is there, a letter goes once its goods are claimed.
+// Deletes expired mails, except those with unclaimed goods.
 const OnPeriodEnd expired([](Call& call) {
     const int64_t now = call.server.now() / 1000;
     Json& list = mails(call);
@@ -141,9 +144,9 @@ Json hasPendingMail(Call& call) {
     return std::ranges::any_of(list, isPending);
 }
 UserInfoPart tips("mail_tips", hasPendingMail);
-HallPart hallTips("mail_tips", hasPendingMail);  // what came while the hall stood open
+HallPart hallTips("mail_tips", hasPendingMail);  // for mail that comes while the player is in the hall
 
-// `act` gets the mail that the request names.
+// Returns a handler. `act` gets the mail that the request names.
 std::function<Json(Call&)> withMail(Json (*act)(Call&, Json& mail)) {
     return [act](Call& call) {
         Json* mail = mails(call).find("key", call.params["mail_Key"].text());
@@ -164,25 +167,28 @@ Json claimAttachments(Call& call, Json& mail) {
     return ok(reward(call, goods));
 }
 
-// --- Self-selected chests, opened where they lie
+// --- Chests with a choice
 
-std::vector<std::string> split(const std::string& text, char at) {
+std::vector<std::string> split(const std::string& text, char separator) {
     std::vector<std::string> parts{""};
-    for (char c : text) c == at ? parts.emplace_back() : parts.back() += c;
+    for (char c : text) {
+        if (c == separator) parts.emplace_back();
+        else parts.back() += c;
+    }
     return parts;
 }
 int64_t number(const std::string& text) { return Json(text).integer(); }
 
-// "44101,0;44101,2": each pick takes one chest out of the mail. False when there is none, or no such choice.
+// "44101,0;44101,2" takes the first and the third choice from two chests 44101. Returns false if one is missing.
 bool takeChoices(Json& mail, const std::string& picks, Goods& won) {
     for (const std::string& pick : split(picks, ';')) {
         const std::vector<std::string> parts = split(pick, ',');
         Json* chest = mail.ensure("prop").find("id", number(parts[0]));
         if (parts.size() != 2 || !chest || (*chest)["num"].integer() <= 0) return false;
         const std::vector<std::string> choices = split((*chest)["parm"].text(), ';');
-        const int64_t place = number(parts[1]);
-        if (place < 0 || size_t(place) >= choices.size()) return false;
-        const std::vector<std::string> choice = split(choices[size_t(place)], ',');
+        const int64_t index = number(parts[1]);
+        if (index < 0 || size_t(index) >= choices.size()) return false;
+        const std::vector<std::string> choice = split(choices[size_t(index)], ',');
         if (choice.size() != 2) return false;
         won.props.push_back({int(number(choice[0])), number(choice[1])});
         if (chest->addTo("num", -1)["num"].integer() <= 0) mail.ensure("prop").erase(chest);
@@ -190,7 +196,7 @@ bool takeChoices(Json& mail, const std::string& picks, Goods& won) {
     return true;
 }
 
-// Money and all that is no chest to choose from.
+// Takes everything except chests with a choice.
 Goods takeRest(Json& mail) {
     Goods rest{.gold = mail["gold"].integer(), .diamonds = mail["diamonds"].integer()};
     Json chests = Json::list();
@@ -202,23 +208,23 @@ Goods takeRest(Json& mail) {
     return rest;
 }
 
-// All mails that are named, or none. `whole`: with what else came in them.
-Json claimMails(Call& call, const Json& wishes, bool whole) {
-    Json left = mails(call);
+// Claims all requested mails or none. `wholeMail`: with everything else in them.
+Json claimMails(Call& call, const Json& requests, bool wholeMail) {
+    Json updatedMails = mails(call);
     Goods won;
-    for (const Json& wish : wishes) {
-        Json* mail = left.find("key", wish["mail_Key"].text());
-        if (!mail || (*mail)["view_status"].integer() == claimed || !takeChoices(*mail, wish["parm"].text(), won))
+    for (const Json& request : requests) {
+        Json* mail = updatedMails.find("key", request["mail_Key"].text());
+        if (!mail || (*mail)["view_status"].integer() == claimed || !takeChoices(*mail, request["parm"].text(), won))
             return refused(kWrongChoice, "请重新选择奖励");
-        if (whole) won += takeRest(*mail);
+        if (wholeMail) won += takeRest(*mail);
         const bool empty = (*mail)["prop"].empty() && !(*mail)["gold"].integer() && !(*mail)["diamonds"].integer();
         if (empty) mail->set("view_status", int(claimed));
     }
-    mails(call) = std::move(left);
+    mails(call) = std::move(updatedMails);
     return ok(reward(call, won));
 }
 
-// One window picks for all of them by place, so only those that hold the same are told at a time, from the newest on.
+// The game uses one choice for all these mails, so it gets only those with the same content as the newest.
 Json mailsWithChest(Call& call) {
     Json found = Json::list();
     for (const Json& mail : mails(call)) {
@@ -264,26 +270,26 @@ Feature mail("mail", [](Handlers& on) {
     on.link("getPropNum", stock);
     on.link("checkMailBoxSkinTheme", mailsWithChest);
     on.link("receive_box_rewards_all", [](Call& call) {
-        const Json& wishes = call.params["mailAll"];
-        return claimMails(call, wishes.isText() ? Json::parse(wishes.text()) : wishes, false);
+        const Json& requests = call.params["mailAll"];
+        return claimMails(call, requests.isText() ? Json::parse(requests.text()) : requests, false);
     });
     on.link("receive_box_rewards", [](Call& call) { return claimMails(call, Json::list({call.params}), true); });
 });
 }  // namespace
 
 void sendMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {
-    const int number = int(call.account.ensure("letters").addTo("sent", 1)["sent"].integer()) + kFirstSent;
-    Json& all = mails(call);
+    const int number = int(call.account.ensure("letters").addTo("sent", 1)["sent"].integer()) + kLastInitialNumber;
+    Json& mailList = mails(call);
     Json list =
         Json::list({attachGoods(newMail(number, call.server.now() / 1000, title.c_str(), content.c_str()), goods)});
-    for (const Json& old : all) list.push(old);
+    for (const Json& old : mailList) list.push(old);
     dropOldMails(list);
-    all = std::move(list);
+    mailList = std::move(list);
 }
 
 void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {
     Goods all = goods;
-    Json key;  // stays: the letter may be open
+    Json key;  // stays the same, because the mail may be open
     if (Json* mail = mails(call).find("title", title); mail && (*mail)["view_status"].integer() != claimed) {
         all += goodsOf(*mail);
         key = (*mail)["key"];

@@ -1,5 +1,5 @@
-// The cute snakes' treasure box: boxes and tasks bring the event's own props, which are swapped for goods. Each so many
-// boxes there is one of the rarest for sure.
+// The treasure box of the cute snakes. Players open boxes for diamonds and do tasks. Both bring sweets, the event's own
+// items, which players exchange for goods. A rare sweet is sure after a number of boxes without one.
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
@@ -9,34 +9,34 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kRefused = 301, kTooFew = 402, kOnce = 1, kOne = 1, kTen = 10;
+constexpr int kRefused = 301, kTooFew = 402;
+constexpr int kOneBox = 1;  // `type` of a request for one box; otherwise, ten are opened
 
 const Json& rules() { return Economy::at("mengshe"); }
 Json dots(Call& call);
 Json taskRows(Call& call, Json& record);
 
-CentreEvent box({.type = 11,
-                 .title = "萌蛇宝箱",
-                 .place = 25,
-                 .fromDay = 2,
-                 .dots = dots,
-                 .settle = [](Call& call, const Json& record) {
-                     Json last = record;
-                     int64_t left = 0;
-                     for (const auto& [id, num] : record["props"].members()) left += num.integer();
-                     for (const Json& task : taskRows(call, last))
-                         if (task["state"] == int(claimable)) left += task["reward"]["prop"][0]["num"].integer();
-                     if (left == 0) return;
-                     sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。",
-                              {.gold = left * rules()["goldForProp"].integer()});
-                 }});
+// Exchanges the sweets that are left for gold, including those of unclaimed tasks.
+void settle(Call& call, const Json& record) {
+    Json finalRecord = record;
+    int64_t sweets = 0;
+    for (const auto& [id, num] : record["props"].members()) sweets += num.integer();
+    for (const Json& task : taskRows(call, finalRecord))
+        if (task["state"] == int(claimable)) sweets += task["reward"]["prop"][0]["num"].integer();
+    if (sweets == 0) return;
+    sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。",
+             {.gold = sweets * rules()["goldForProp"].integer()});
+}
+CentreEvent event({.type = 11, .title = "萌蛇宝箱", .place = 25, .fromDay = 2, .dots = dots, .settle = settle});
 
-int64_t held(Call& call, int64_t prop) { return box.playerRecord(call)["props"][std::to_string(prop)].integer(); }
-void gain(Call& call, int64_t prop, int64_t num) {
-    box.playerRecord(call).ensure("props").addTo(std::to_string(prop), num);
+int64_t ownedCount(Call& call, int64_t sweet) {
+    return event.playerRecord(call)["props"][std::to_string(sweet)].integer();
+}
+void addSweets(Call& call, int64_t sweet, int64_t num) {
+    event.playerRecord(call).ensure("props").addTo(std::to_string(sweet), num);
 }
 
-// --- What the props are swapped for
+// --- Exchange of sweets for goods
 
 Json exchangeRows(Call& call) {
     Json list = Json::list();
@@ -45,56 +45,57 @@ Json exchangeRows(Call& call) {
         list.push({{"id", id},
                    {"needPropId", row["prop"]},
                    {"needPropNum", row["num"]},
-                   {"owned", held(call, row["prop"].integer())},
-                   {"hadGet", box.playerRecord(call)["swaps"][id].integer()},
+                   {"owned", ownedCount(call, row["prop"].integer())},
+                   {"hadGet", event.playerRecord(call)["swaps"][id].integer()},
                    {"limit", row["limit"]},
                    {"reward", contentOf(goodsIn(row["goods"].text()))}});
     }
     return list;
 }
 
-Json swap(Call& call) {
+Json exchange(Call& call) {
     Json rows = exchangeRows(call);
     const Json* row = rows.find("id", call.params["exchangeId"].text());
     if (!row) return refused(kRefused, "商品不存在");
     if ((*row)["hadGet"].integer() >= (*row)["limit"].integer()) return refused(kRefused, "已达上限");
     if ((*row)["owned"].integer() < (*row)["needPropNum"].integer()) return refused(kTooFew, "道具不足");
-    gain(call, (*row)["needPropId"].integer(), -(*row)["needPropNum"].integer());
-    box.playerRecord(call).ensure("swaps").addTo((*row)["id"].text(), 1);
+    addSweets(call, (*row)["needPropId"].integer(), -(*row)["needPropNum"].integer());
+    event.playerRecord(call).ensure("swaps").addTo((*row)["id"].text(), 1);
     return ok(grantPrizes(call, rewardIn(rules()["exchange"][int((*row)["id"].integer()) - 1]["goods"].text())));
 }
 
-// --- The box
+// --- Boxes
 
 int64_t untilRare(Call& call) {
-    return rules()["box"]["sure"].integer() - box.playerRecord(call)["sinceRare"].integer();
+    return rules()["box"]["sure"].integer() - event.playerRecord(call)["sinceRare"].integer();
 }
 
 Json page(Call& call) {
     Json props = Json::list();
     for (const Json& prop : rules()["props"])
-        props.push({{"id", prop["id"]}, {"num", held(call, prop["id"].integer())}});
+        props.push({{"id", prop["id"]}, {"num", ownedCount(call, prop["id"].integer())}});
     return ok({{"props", props},
                {"openBoxMaximum", rules()["box"]["most"]},
-               {"lotteryNum", box.playerRecord(call)["opened"].integer()},
+               {"lotteryNum", event.playerRecord(call)["opened"].integer()},
                {"cost", rules()["box"]["cost"]},
                {"nextSpecial", {{"propIds", Json::list({rules()["box"]["rare"]})}, {"needLottery", untilRare(call)}}}});
 }
 
 Json openBoxes(Call& call) {
-    const int64_t times = call.params["type"].integer() == kOnce ? kOne : kTen;
-    if (box.playerRecord(call)["opened"].integer() + times > rules()["box"]["most"].integer())
+    const int64_t times = call.params["type"].integer() == kOneBox ? 1 : 10;
+    if (event.playerRecord(call)["opened"].integer() + times > rules()["box"]["most"].integer())
         return refused(kRefused, "已达上限");
-    if (std::string why = charge(call.account, {.diamonds = times * rules()["box"]["cost"].integer()}); !why.empty())
-        return refused(kTooFew, why);
+    if (std::string reason = charge(call.account, {.diamonds = times * rules()["box"]["cost"].integer()});
+        !reason.empty())
+        return refused(kTooFew, reason);
     const std::vector<Prize> inside = prizesIn(rules()["box"]["inside"].text());
     const int64_t rare = rules()["box"]["rare"].integer();
     Json won = Json::list();
     for (int64_t i = 0; i < times; ++i) {
         const Prop prop = untilRare(call) <= 1 ? Prop{int(rare), 1} : drawPrize(call, inside);
-        Json& record = box.playerRecord(call);
+        Json& record = event.playerRecord(call);
         record.addTo("opened", 1).set("sinceRare", prop.id == rare ? 0 : record["sinceRare"].integer() + 1);
-        gain(call, prop.id, prop.num);
+        addSweets(call, prop.id, prop.num);
         won.push({{"id", prop.id}, {"num", prop.num}});
     }
     return ok({{"rewards", won}});
@@ -106,10 +107,10 @@ Json taskRows(Call& call, Json& record) {
     Json list = Json::list();
     for (const Json& task : rules()["tasks"]) {
         const int id = int(list.size()) + 1;
-        const std::string counts = task["counts"].text();
+        const std::string counter = task["counts"].text();
         const int64_t need = task["need"].integer();
         const int64_t done =
-            std::min(need, doneSince(call.account, record.ensure("from"), counts, initialCount(counts)));
+            std::min(need, doneSince(call.account, record.ensure("from"), counter, initialCount(counter)));
         list.push({{"id", id},
                    {"type", task["leadsTo"]},
                    {"content", task["text"]},
@@ -122,22 +123,22 @@ Json taskRows(Call& call, Json& record) {
 }
 
 Json claim(Call& call) {
-    Json rows = taskRows(call, box.playerRecord(call));
+    Json rows = taskRows(call, event.playerRecord(call));
     const Json* task = rows.find("id", call.params["taskId"]);
     if (!task || (*task)["state"] != int(claimable)) return refused(kRefused, "任务还没完成");
-    box.playerRecord(call).ensure("claimed").push((*task)["id"]);
+    event.playerRecord(call).ensure("claimed").push((*task)["id"]);
     const Json props = (*task)["reward"]["prop"];
-    for (const Json& prop : props) gain(call, prop["id"].integer(), prop["num"].integer());
+    for (const Json& prop : props) addSweets(call, prop["id"].integer(), prop["num"].integer());
     return ok({{"prop", props}});
 }
 
 Json dots(Call& call) {
-    bool swaps = false;
+    bool canExchange = false;
     for (const Json& row : exchangeRows(call))
-        swaps |=
+        canExchange |=
             row["hadGet"].integer() < row["limit"].integer() && row["owned"].integer() >= row["needPropNum"].integer();
-    Json tasks = taskRows(call, box.playerRecord(call));
-    return Json::list({swaps, false, tasks.find("state", int(claimable)) != nullptr});
+    Json tasks = taskRows(call, event.playerRecord(call));
+    return Json::list({canExchange, false, tasks.find("state", int(claimable)) != nullptr});
 }
 
 UserInfoPart props("activityProps", [](Call&) {
@@ -151,13 +152,13 @@ UserInfoPart props("activityProps", [](Call&) {
 });
 
 Feature feature("mengshe", [](Handlers& on) {
-    box.link(on, "treasure_box_exchange_list", [](Call& call) { return ok({{"list", exchangeRows(call)}}); });
-    box.link(on, "treasure_box_exchange_get", swap);
-    box.link(on, "treasure_chest_lottery_page", page);
-    box.link(on, "treasure_chest_lottery", openBoxes);
-    box.link(on, "treasure_box_task_list", [](Call& call) {
-        return ok({{"list", taskRows(call, box.playerRecord(call))}});
+    event.link(on, "treasure_box_exchange_list", [](Call& call) { return ok({{"list", exchangeRows(call)}}); });
+    event.link(on, "treasure_box_exchange_get", exchange);
+    event.link(on, "treasure_chest_lottery_page", page);
+    event.link(on, "treasure_chest_lottery", openBoxes);
+    event.link(on, "treasure_box_task_list", [](Call& call) {
+        return ok({{"list", taskRows(call, event.playerRecord(call))}});
     });
-    box.link(on, "treasure_box_task_get", claim);
+    event.link(on, "treasure_box_task_get", claim);
 });
 }  // namespace

@@ -1,4 +1,5 @@
-// The new-year event: green gems pay for the draws, which bring goods and four-leaf clovers, which its shop takes.
+// The New Year event. Players pay for draws with green gems. They win goods and four-leaf clovers, and exchange the
+// clovers for goods in the event's shop.
 
 #include "engine/base/Whole.h"
 #include "server/Bag.h"
@@ -9,10 +10,11 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 554, kGem = 56, kClover = 57, kOne = 1, kTen = 10;
+constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 554, kGem = 56, kClover = 57;
 
 const Json& rules() { return Economy::at("newYear"); }
-Json& todayOf(Call& call);  // how often a pack was bought, a row swapped, and "free"
+// Returns the day's counters: `free`, the purchases of each pack, and the exchanges for each item.
+Json& todayOf(Call& call);
 bool isRunning(Call& call);
 
 const Poster poster("newYear", Poster::activityCentre, isRunning);
@@ -35,11 +37,12 @@ CentreEvent event({.type = 24,
 bool isRunning(Call& call) { return event.isRunning(call); }
 
 Json& todayOf(Call& call) { return todaysRecord(event.playerRecord(call), call.server.now()); }
-int64_t timesToday(Call& call, const std::string& what) { return todayOf(call)[what].integer(); }
-void countToday(Call& call, const std::string& what) { todayOf(call).addTo(what, 1); }
+int64_t timesToday(Call& call, const std::string& counter) { return todayOf(call)[counter].integer(); }
+void countToday(Call& call, const std::string& counter) { todayOf(call).addTo(counter, 1); }
 
-// What the player has no use for reads as exchanged.
-int64_t swapped(Call& call, const Json& row) {
+// Returns how many times the player has exchanged clovers for an item today. An item that is of no use to the player
+// counts as sold out.
+int64_t timesExchanged(Call& call, const Json& row) {
     if (!isOfUse(call.account, int(row["item"].integer()))) return row["limit"].integer();
     return timesToday(call, "swap" + row["item"].text());
 }
@@ -53,7 +56,7 @@ Json info(Call& call) {
                    {"num", row["num"]},
                    {"cost", row["clovers"]},
                    {"limit", row["limit"]},
-                   {"exchangeNum", swapped(call, row)}});
+                   {"exchangeNum", timesExchanged(call, row)}});
     const Json entry = event.entry(call), &show = rules()["showcase"];
     return ok({{"startTime", entry["startTime"]},
                {"endTime", entry["endTime"]},
@@ -82,8 +85,8 @@ Json info(Call& call) {
 
 Json draw(Call& call) {
     const int64_t num = call.params["num"].integer();
-    if (num != kOne && num != kTen) return refused(kRefused, "数量不正确");
-    const int64_t price = rules()[num == kOne ? "one" : "ten"].integer();
+    if (num != 1 && num != 10) return refused(kRefused, "数量不正确");
+    const int64_t price = rules()[num == 1 ? "one" : "ten"].integer();
     if (!charge(call.account, {.props = {{kGem, price}}}).empty()) return refused(kTooFew, "绿宝石不足");
     const std::vector<Prize> inside = prizesIn(rules()["inside"].text());
     std::vector<Prop> won;
@@ -100,18 +103,19 @@ Json claimFree(Call& call) {
 Json buyGems(Call& call) {
     const int64_t num = call.params["num"].integer();
     if (num < 1) return refused(kRefused, "数量不正确");
-    if (num > call.account["wallet"]["diamonds"].integer()) return refused(kTooFew, "钻石不足");  // one costs more
-    if (std::string why =
+    // Each gem costs at least one diamond.
+    if (num > call.account["wallet"]["diamonds"].integer()) return refused(kTooFew, "钻石不足");
+    if (std::string reason =
             charge(call.account, {.diamonds = Whole::clampedProduct(num, rules()["gem"]["diamonds"].integer())});
-        !why.empty())
-        return refused(kTooFew, why);
+        !reason.empty())
+        return refused(kTooFew, reason);
     return ok(grantPrizes(call, {{kGem, Whole::clampedProduct(num, rules()["gem"]["num"].integer())}}));
 }
 
-Json swap(Call& call) {
+Json exchange(Call& call) {
     for (const Json& row : rules()["shop"]) {
         if (row["item"].integer() != call.params["id"].integer()) continue;
-        if (swapped(call, row) >= row["limit"].integer()) return refused(kRefused, "今日次数已用完");
+        if (timesExchanged(call, row) >= row["limit"].integer()) return refused(kRefused, "今日次数已用完");
         if (!charge(call.account, {.props = {{kClover, row["clovers"].integer()}}}).empty())
             return refused(kTooFew, "四叶草不足");
         countToday(call, "swap" + row["item"].text());
@@ -130,6 +134,6 @@ Feature feature("newYear", [](Handlers& on) {
     event.link(on, "newYear_lottery", draw);
     event.link(on, "newYear_dailyFree", claimFree);
     event.link(on, "newYear_exchange", buyGems);
-    event.link(on, "newYear_exchangeReward", swap);
+    event.link(on, "newYear_exchangeReward", exchange);
 });
 }  // namespace

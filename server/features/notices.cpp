@@ -1,4 +1,4 @@
-// What the game server points at: red dots by anchor, and windows that open by themselves in a scene.
+// Red dots, and the windows that the hall opens by itself.
 
 #include "server/features/Notices.h"
 
@@ -8,7 +8,8 @@
 
 namespace {
 enum Visibility { shown = 1, hidden };
-constexpr int kFamily = 100301, kFirstInFamily = 100302, kLastInFamily = 100306, kLastTasks = 100310;
+// Anchors. The family's buttons and its lists of tasks follow the hall's family button.
+constexpr int kHallFamilyButton = 100301, kFirstInFamily = 100302, kLastInFamily = 100306, kLastTasks = 100310;
 
 bool isDotShown(const Json& account, int anchor) {
     return account["redDots"][std::to_string(anchor)].integer(hidden) == shown;
@@ -20,24 +21,23 @@ void setDot(Call& call, const std::string& accid, int anchor, bool on) {
     account.ensure("redDots").set(std::to_string(anchor), dot["visibility"]);
     call.push(accid, Messages::GAME_PUSH_RED_DOT, {{"dots", Json::list({dot})}});
     if (anchor < kFirstInFamily || anchor > kLastInFamily) return;
-    bool any = false;
-    for (int inside = kFirstInFamily; inside <= kLastInFamily; ++inside) any |= isDotShown(account, inside);
-    showDot(call, accid, kFamily, any);
+    bool anyShown = false;
+    for (int button = kFirstInFamily; button <= kLastInFamily; ++button) anyShown |= isDotShown(account, button);
+    showDot(call, accid, kHallFamilyButton, anyShown);
 }
 
-// Also those that are hidden: the game may still show another account's.
+// Also lists hidden dots, because the game may still show those of another account.
 Json dots(const Json& account) {
     Json list = Json::list();
-    for (int anchor = kFamily; anchor <= kLastTasks; ++anchor)
+    for (int anchor = kHallFamilyButton; anchor <= kLastTasks; ++anchor)
         list.push({{"anchor", anchor}, {"visibility", int(isDotShown(account, anchor) ? shown : hidden)}});
     return {{"dots", list}};
 }
 
-// The player has seen what the dot stands for.
 void markDotSeen(Call& call) {
     call.answer(Messages::RED_DOT_OP, Json::object());
     const int anchor = call.number("anchor");
-    if (anchor >= kFamily && anchor <= kLastTasks) setDot(call, call.accid, anchor, false);
+    if (anchor >= kHallFamilyButton && anchor <= kLastTasks) setDot(call, call.accid, anchor, false);
 }
 
 void markPopupShown(Call& call) {

@@ -1,5 +1,5 @@
-// What is on offer for money beside the diamonds: the first recharge, the newcomers' two packs, the week's special bag,
-// and the days that one yuan opens.
+// Offers for money besides the diamond packs: the first recharge, the newcomers' packs, the week's special bag, and the
+// one-yuan days.
 
 #include <algorithm>
 #include <array>
@@ -16,10 +16,10 @@
 
 namespace {
 enum ProductId { firstRecharge = 201, newcomerPack = 211, specialBag = 221, oneYuan = 231 };
-constexpr int kNone = 404, kNothingDue = 301;
+constexpr int kNone = 404, kNothingDue = 301;  // error codes
 constexpr int64_t kDaySeconds = 24 * 3600;
 
-// --- What is in them
+// --- The offers in economy.json
 
 struct Offer {
     explicit Offer(const Json& row)
@@ -30,7 +30,7 @@ struct Offer {
 };
 struct Day {
     Goods free, paid;
-    int skin = 0;  // with the paid ones
+    int skin = 0;  // part of `paid`; 0: none
 };
 
 struct Offers {
@@ -41,7 +41,7 @@ struct Offers {
             days.push_back({goodsIn(row["free"].text()), goodsIn(row["paid"].text()), int(row["skin"].integer())});
     }
     Offer first{Economy::at("offers.first")}, bag{Economy::at("offers.special")};
-    std::vector<int> firstSkins;  // one of these comes along
+    std::vector<int> firstSkins;  // the player chooses one of these
     std::vector<Offer> newcomer;
     std::vector<Day> days;
     int64_t bagsAWeek = Economy::amount("offers.special.aWeek");
@@ -52,8 +52,8 @@ const Offers& allOffers() {
     return offers;
 }
 
-// As the game lists it, and credits it once it is paid.
-Json listed(const Call& call, int id, const char* name, const Offer& offer) {
+// Returns an offer as the game lists it. After the payment, the game credits the goods of this row.
+Json offerRow(const Call& call, int id, const char* name, const Offer& offer) {
     Json row = contentOf(offer.goods);
     row.set("id", id).set("name", name).set("price", offer.price);
     if (!offer.skin) return row;
@@ -70,7 +70,7 @@ bool firstIsOffered(Call& call) { return timesBought(call.account, firstRecharge
 
 Json firstOffer(Call& call) {
     if (!firstIsOffered(call)) return refused(kNone, "已经买过啦");
-    Json pack = listed(call, firstRecharge, "首充礼包", allOffers().first), skins = Json::list();
+    Json pack = offerRow(call, firstRecharge, "首充礼包", allOffers().first), skins = Json::list();
     for (int skin : allOffers().firstSkins) {
         skins.push({{"id", skin}, {"debris", hasAlready(call.account, skin) ? kSkinPieces : 0}});
     }
@@ -78,8 +78,8 @@ Json firstOffer(Call& call) {
 }
 
 void giveFirst(Call& call) {
-    const int64_t wish = call.params["prop_id"].integer();
-    const auto skin = std::ranges::find(allOffers().firstSkins, wish);
+    const int64_t chosen = call.params["prop_id"].integer();
+    const auto skin = std::ranges::find(allOffers().firstSkins, chosen);
     grantPurchase(call, allOffers().first.goods,
                   skin == allOffers().firstSkins.end() ? allOffers().firstSkins[0] : *skin);
 }
@@ -87,7 +87,7 @@ UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(firstIsOffere
 const Poster firstPoster("first", Poster::firstRecharge, firstIsOffered);
 HallPart firstPopup("firGiftPopup", [](Call& call) { return Json(firstPoster.shouldPopUp(call) ? 0 : 1); });
 
-// --- The newcomers' packs, once the first recharge is behind them
+// --- The newcomers' packs, which are offered after the first recharge
 
 UserInfoPart newcomer("new_bag_status", [](Call& call) {
     auto bought = [&](int id) { return timesBought(call.account, id) > 0; };
@@ -98,13 +98,14 @@ Json newcomerPacks(Call& call) {
     Json list = Json::list();
     for (const Offer& offer : allOffers().newcomer) {
         const int id = newcomerPack + int(list.size());
-        list.push(listed(call, id, "新人礼包", offer).set("canBuy", timesBought(call.account, id) == 0));
+        list.push(offerRow(call, id, "新人礼包", offer).set("canBuy", timesBought(call.account, id) == 0));
     }
     return ok({{"list", list}});
 }
 
 // --- The week's special bag
 
+// Returns a day as "01.31".
 std::string dayText(int64_t day) {
     const time_t noon = time_t(day * kDaySeconds + kDaySeconds / 2);
     std::array<char, 8> text{};
@@ -119,7 +120,8 @@ Json& bagOf(Call& call) {
     return bag;
 }
 
-// The game opens its window on each day that has it. So it takes its turn with the posters, a day each time.
+// The game opens this offer's window by itself on each day that has the offer. So the offer takes its turn among the
+// posters, one day each time.
 const Poster bagPoster("bag", 0, [](Call& call) {
     return !isFirstWeek(call.account) && bagOf(call)["buys"].integer() < allOffers().bagsAWeek;
 });
@@ -128,8 +130,8 @@ Json specialOffer(Call& call) {
     const Json& bag = bagOf(call);
     if (!bagPoster.isDueToday(call)) return refused(kNone, "敬请期待");
     if (bag["buys"].integer() >= allOffers().bagsAWeek) return refused(kNone, "本周特惠已售罄");
-    Json goods =
-        listed(call, specialBag, "专属特惠", allOffers().bag);  // all of them as items, as they lie in the sand
+    // The game shows gold and diamonds in this window as items, too.
+    Json goods = offerRow(call, specialBag, "专属特惠", allOffers().bag);
     goods.set("prop", itemsOf(allOffers().bag.goods)).set("gold", 0).set("diamonds", 0);
     const std::string today = dayText(gameDay(call.server.now()));
     return ok({{"promptText", "不急，过几天我还来"},
@@ -142,39 +144,45 @@ Json specialOffer(Call& call) {
 
 // --- The one-yuan days
 
-struct Track {
-    explicit Track(Call& call)
+// How far the player has come. There is a free and a paid reward for each day since the first call.
+struct OneYuanProgress {
+    explicit OneYuanProgress(Call& call)
         : record(call.account.ensure("offers").ensure("oneYuan")), hasPaidRow(timesBought(call.account, oneYuan) > 0) {
         const int64_t today = gameDay(call.server.now());
         if (!record["start"].exists()) record.set("start", today);
         day = int(today - record["start"].integer()) + 1;
     }
-    int reached() const { return std::min(day, allOffers().dayCount()); }
-    int64_t claimed(const char* row) const { return record[row].integer(); }  // up to that day
-    int status(const char* row, int of) const {
+    // Returns the last day whose rewards can be claimed.
+    int reachedDay() const { return std::min(day, allOffers().dayCount()); }
+    // Returns the day up to which the player has claimed a row of rewards, "free" or "paid".
+    int64_t claimedDay(const char* row) const { return record[row].integer(); }
+    int status(const char* row, int ofDay) const {
         enum { locked, claimable, taken };
-        return of <= claimed(row) ? taken : of <= day ? claimable : locked;
+        if (ofDay <= claimedDay(row)) return taken;
+        return ofDay <= day ? claimable : locked;
     }
-    bool hasReward() const { return claimed("free") < reached() || (hasPaidRow && claimed("paid") < reached()); }
+    bool hasReward() const {
+        return claimedDay("free") < reachedDay() || (hasPaidRow && claimedDay("paid") < reachedDay());
+    }
 
     Json& record;
     int day = 1;
-    bool hasPaidRow;  // the paid row
+    bool hasPaidRow;  // the player has bought the paid rewards
 };
 
-Json trackInfo(Call& call) {
-    const Track track(call);
+Json oneYuanInfo(Call& call) {
+    const OneYuanProgress progress(call);
     Json rewards = Json::list();
     for (int day = 1; day <= allOffers().dayCount(); ++day) {
         const Day& row = allOffers().days[size_t(day - 1)];
         const Json skin{{"id", row.skin}, {"num", 1}};
         rewards.push({{"free", itemsOf(row.free)[0]},
                       {"reward", row.skin ? skin : itemsOf(row.paid)[0]},
-                      {"freeStatus", track.status("free", day)},
-                      {"rewardStatus", track.hasPaidRow ? track.status("paid", day) : 0}});
+                      {"freeStatus", progress.status("free", day)},
+                      {"rewardStatus", progress.hasPaidRow ? progress.status("paid", day) : 0}});
     }
-    return ok({{"day", track.reached()},
-               {"isUnlock", track.hasPaidRow},
+    return ok({{"day", progress.reachedDay()},
+               {"isUnlock", progress.hasPaidRow},
                {"goods", Json::list({{{"id", int(oneYuan)},
                                       {"name", "一元特惠"},
                                       {"price", Economy::amount("offers.oneYuan.price")}}})},
@@ -182,47 +190,51 @@ Json trackInfo(Call& call) {
                {"rewards", rewards}});
 }
 
-Json claimTrack(Call& call) {
-    Track track(call);
-    if (!track.hasReward()) return refused(kNothingDue, "现在还没有可以领取的奖励");
+Json claimOneYuan(Call& call) {
+    OneYuanProgress progress(call);
+    if (!progress.hasReward()) return refused(kNothingDue, "现在还没有可以领取的奖励");
     Goods due;
     int skin = 0;
-    auto take = [&](const Goods& goods) {
+    auto add = [&](const Goods& goods) {
         due.gold += goods.gold;
         due.diamonds += goods.diamonds;
         due.props.insert(due.props.end(), goods.props.begin(), goods.props.end());
     };
-    for (int64_t day = track.claimed("free"); day < track.reached(); ++day) take(allOffers().days[size_t(day)].free);
-    track.record.set("free", track.reached());
-    if (track.hasPaidRow) {
-        for (int64_t day = track.claimed("paid"); day < track.reached(); ++day) {
-            take(allOffers().days[size_t(day)].paid);
+    for (int64_t day = progress.claimedDay("free"); day < progress.reachedDay(); ++day)
+        add(allOffers().days[size_t(day)].free);
+    progress.record.set("free", progress.reachedDay());
+    if (progress.hasPaidRow) {
+        for (int64_t day = progress.claimedDay("paid"); day < progress.reachedDay(); ++day) {
+            add(allOffers().days[size_t(day)].paid);
             skin = std::max(skin, allOffers().days[size_t(day)].skin);
         }
-        track.record.set("paid", track.reached());
+        progress.record.set("paid", progress.reachedDay());
     }
     Json won = grantPurchase(call, due, skin);
-    if (Json risen = takeDressGain(call); !risen.empty()) won.set("dressInfo", risen);
+    if (Json dressGain = takeDressGain(call); !dressGain.empty()) won.set("dressInfo", dressGain);
     return ok(won);
 }
 
 const Poster ridePoster("ride", 0, [](Call& call) {
-    const Track track(call);
-    return !track.hasPaidRow && track.day <= allOffers().dayCount();
+    const OneYuanProgress progress(call);
+    return !progress.hasPaidRow && progress.day <= allOffers().dayCount();
 });
 HallPart coinRide("yi_yuan", [](Call& call) {
-    const Track track(call);
-    const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
-    const int64_t days = std::max(0, allOffers().dayCount() - track.day + 1);
-    const bool owes = track.hasPaidRow && track.hasReward();  // what was paid for can be had at any time
-    return Json{{"status", !isFirstDay(call.account) && (days > 0 || owes) ? 1 : 0},
-                {"tips", track.hasReward() ? 1 : 0},
+    const OneYuanProgress progress(call);
+    const int64_t secondsOfDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
+    const int64_t daysLeft = std::max(0, allOffers().dayCount() - progress.day + 1);
+    // paid rewards can be claimed after the last day, too
+    const bool hasPaidReward = progress.hasPaidRow && progress.hasReward();
+    return Json{{"status", !isFirstDay(call.account) && (daysLeft > 0 || hasPaidReward) ? 1 : 0},
+                {"tips", progress.hasReward() ? 1 : 0},
                 {"popup", ridePoster.shouldPopUp(call)},
-                {"unlock", track.hasPaidRow || days > 1},  // the hall counts hours down, but no days
-                {"surplus", std::max<int64_t>(0, days * kDaySeconds - intoDay)}};
+                // a set field hides the countdown, which can't show days
+                {"unlock", progress.hasPaidRow || daysLeft > 1},
+                {"surplus", std::max<int64_t>(0, daysLeft * kDaySeconds - secondsOfDay)}};
 });
 
-std::function<std::string(Call&)> once(int id) {
+// Returns a function for `refusalReason` that refuses a product if the player has bought it before.
+std::function<std::string(Call&)> refuseIfBought(int id) {
     return [id](Call& call) { return timesBought(call.account, id) ? "已经买过啦" : ""; };
 }
 
@@ -231,14 +243,14 @@ Feature offers("offers", [](Handlers& on) {
           .name = "首充礼包",
           .price = allOffers().first.price,
           .give = giveFirst,
-          .refusalReason = once(firstRecharge)});
+          .refusalReason = refuseIfBought(firstRecharge)});
     for (int i = 0; i < int(allOffers().newcomer.size()); ++i) {
         const Offer& offer = allOffers().newcomer[size_t(i)];
         sell({.id = newcomerPack + i,
               .name = "新人礼包",
               .price = offer.price,
               .give = [&offer](Call& call) { give(call, offer); },
-              .refusalReason = once(newcomerPack + i)});
+              .refusalReason = refuseIfBought(newcomerPack + i)});
     }
     sell({.id = specialBag, .name = "专属特惠", .price = allOffers().bag.price, .give = [](Call& call) {
               bagOf(call).addTo("buys", 1);
@@ -248,17 +260,18 @@ Feature offers("offers", [](Handlers& on) {
           .name = "一元特惠",
           .price = int(Economy::amount("offers.oneYuan.price")),
           .give = [](Call&) {},
-          .refusalReason = once(oneYuan)});
+          .refusalReason = refuseIfBought(oneYuan)});
     on.link("first_rechange", firstOffer);
     on.link("new_user_bag", newcomerPacks);
     on.link("special_gift_bag", specialOffer);
-    on.link("yi_yuan_index", trackInfo);
-    on.link("yi_yuan_reward", claimTrack);
-    // By how much the bought things have raised the dress value.
+    on.link("yi_yuan_index", oneYuanInfo);
+    on.link("yi_yuan_reward", claimOneYuan);
+    // Returns by how much a purchase has raised the dress value.
     on.link("first_gift_callback", [](Call& call) {
-        const Json risen = takeDressGain(call);
-        return ok({{"dressInfo", risen.exists() ? risen : Json::object()}});
+        const Json dressGain = takeDressGain(call);
+        return ok({{"dressInfo", dressGain.exists() ? dressGain : Json::object()}});
     });
+    // Lists the player's skins, kill effects and pendants. `state` is 0 for those that are only lent.
     on.link("mall_list", [](Call& call) {
         Json list = Json::list();
         for (const Json& skin : call.account["skins"]["owned"])

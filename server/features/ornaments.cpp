@@ -1,4 +1,5 @@
-// Kill effects and pendants: bought for gold or diamonds, or made of their pieces, and worn.
+// Kill effects and pendants. Players get them for gold, diamonds or pieces, and wear pendants here. (Kill effects are
+// worn in skins.cpp.)
 
 #include "server/Bag.h"
 #include "server/Dress.h"
@@ -8,17 +9,18 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotOwned = 403, kThemes = 10;
+constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotOwned = 403;  // error codes
+constexpr int kBlindBoxThemes = 10;
 enum Unlock { diamonds = 1, gold, pieces };
 enum WearAction { putOn = 1, takeOff };
 
-// Who holds all pieces of one that is sold whole makes it of them.
+// Cheap items are sold whole. A player who already has all pieces of one makes it of them instead.
 Unlock unlockOf(Call& call, int item) {
     if (Skins::isMadeOfPieces(item) || propCount(call.account, Skins::pieceItemOf(item)) >= Skins::piecesNeeded(item))
         return pieces;
     return item % 2 ? gold : diamonds;
 }
-int64_t needOf(Call& call, int item) {
+int64_t priceOf(Call& call, int item) {
     constexpr const char* kLists[] = {"price.effect", "price.effectGold", "price.pieces"};
     return Economy::ofQuality(kLists[unlockOf(call, item) - 1], qualityOf(item));
 }
@@ -30,7 +32,7 @@ Json rowOf(Call& call, int item) {
             {"own", int(Skins::canWear(call, item))},
             {"dressNum", dressValueOf(item)},
             {"unlockType", int(unlockOf(call, item))},
-            {"unlockNeed", needOf(call, item)},
+            {"unlockNeed", priceOf(call, item)},
             {"debrisOwn", propCount(call.account, Skins::pieceItemOf(item))},
             {"debrisId", Skins::pieceItemOf(item)},
             {"themeId", theme},
@@ -59,22 +61,22 @@ Json obtain(Call& call, Skins::Kind kind) {
     const Unlock unlock = unlockOf(call, item);
     if (unlock == pieces) return Skins::makeFromPieces(call, item);
     if (hasAlready(call.account, item)) return refused(kOwned, "已经拥有啦");
-    const int64_t need = needOf(call, item);
-    const Goods price{.gold = unlock == gold ? need : 0, .diamonds = unlock == diamonds ? need : 0};
+    const int64_t amount = priceOf(call, item);
+    const Goods price{.gold = unlock == gold ? amount : 0, .diamonds = unlock == diamonds ? amount : 0};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
     giveSkin(call.account, item);
-    const Json risen = takeDressGain(call);
+    const Json dressGain = takeDressGain(call);
     return ok({{"costGold", price.gold},
                {"costDiamonds", price.diamonds},
-               {"dressInfo", risen.exists() ? risen : Json::object()}});
+               {"dressInfo", dressGain.exists() ? dressGain : Json::object()}});
 }
 
 Json wearPendant(Call& call) {
     const int item = call.number("skinId");
-    const bool off = call.params["type"].integer() == takeOff;
-    if (!off && (Skins::kindOf(item) != Skins::pendant || !Skins::canWear(call, item)))
+    const bool takesOff = call.params["type"].integer() == takeOff;
+    if (!takesOff && (Skins::kindOf(item) != Skins::pendant || !Skins::canWear(call, item)))
         return refused(kNotOwned, "尚未拥有该挂件");
-    call.account.ensure("skins").set("pendant", off ? 0 : item);
+    call.account.ensure("skins").set("pendant", takesOff ? 0 : item);
     return ok();
 }
 
@@ -87,4 +89,4 @@ Feature ornaments("ornaments", [](Handlers& on) {
 });
 }  // namespace
 
-int Skins::boxThemeOf(int item) { return item % kThemes + 1; }
+int Skins::boxThemeOf(int item) { return item % kBlindBoxThemes + 1; }

@@ -1,6 +1,7 @@
-// The season pass: levels that points from tasks raise, a reward for each, a second one with the king pass, and goods
-// for pass coins. A season lasts 60 days. `account pass.ahead 1` in a play script begins the next one,
-// `account pass.look 1` shows the level rewards in their older look.
+// The season pass. Tasks pay points, and points raise its level. Each level has a reward, and a second one for players
+// with the king pass. A shop sells goods for pass coins. A season lasts 60 days.
+// In a play script, `account pass.ahead 1` begins the next season, and `account pass.look 1` shows the level rewards in
+// their older look.
 
 #include <algorithm>
 #include <span>
@@ -18,26 +19,27 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kSeasonChanged = -4000, kRefused = 301;
+constexpr int kSeasonChanged = -4000, kRefused = 301;  // error codes
 constexpr const char* kNextSeason = "新赛季已开启";
-constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
-    kMostLevel = 200, kPoints = 100;
-constexpr int kKing = 251, kCoin = 45015;
-constexpr int kPieces = 0;         // of the season's skin; which one that is, `ofSeason` says
-constexpr int kEpicPieces = 1215;  // who reaches the last level with the king pass has all of them
-constexpr int kThemedPieces = 1;   // of the themed skin that the player gets next
-constexpr int kNewLook = 2;
+constexpr int kSeasonDays = 60;
+constexpr int kFirstSeason = 336;  // the 60-day period of the first season, counted from day 0
+constexpr int kMaxLevel = 200, kPointsPerLevel = 100;
+constexpr int kKing = 251, kCoin = 45015;  // a product; an item
+constexpr int kPieces = 0;                 // stands for pieces of the season's skin, see `ofSeason`
+constexpr int kEpicPieces = 1215;          // an item; the king pass has enough of them for the whole skin
+constexpr int kThemedPieces = 1;  // stands for pieces of the next themed skin that the player lacks, see `ShopItem`
+constexpr int kNewLook = 2;       // how the game shows the level rewards
 const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Economy::amount("pass.king.levels"),
               kLevelPrice = Economy::amount("pass.level"), kChangeCost = Economy::amount("pass.changeTask"),
               kFinishCost = Economy::amount("pass.finishTask");
 const Goods kTenLevels = Economy::goods("pass.tenLevels"), kKingTenLevels = Economy::goods("pass.kingTenLevels");
 constexpr int64_t kDaySeconds = 24 * 3600, kChinaOffsetSeconds = 8 * 3600;
 
-// --- What levels bring: in ten of them what the economy says; the tenth is an advanced one
+// --- Rewards of the levels. economy.json has the total for ten levels, and these tables distribute it
 
 struct Share {
     int item;
-    int percent[10];  // at each of ten levels
+    int percent[10];  // of the total, at each of the ten levels
 };
 constexpr Share kBase[] = {{ItemId::gold, {25, 0, 0, 0, 25, 0, 0, 0, 50, 0}},
                            {ItemId::diamonds, {0, 0, 40, 0, 0, 0, 20, 0, 0, 40}},
@@ -51,11 +53,14 @@ constexpr Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 0, 15, 15, 15, 10, 15, 0
                             {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}},
                             {kEpicPieces, {0, 0, 0, 50, 0, 0, 0, 0, 0, 50}}};
 
-std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
+// Distributes goods over ten levels.
+std::vector<Goods> tenLevels(const Goods& goods, std::span<const Share> shares) {
     std::vector<Goods> levels(10);
     for (const Share& share : shares) {
-        int64_t total = share.item == ItemId::gold ? all.gold : share.item == ItemId::diamonds ? all.diamonds : 0;
-        for (const Prop& prop : all.props) total += prop.id == share.item ? prop.num : 0;
+        int64_t total = 0;
+        if (share.item == ItemId::gold) total = goods.gold;
+        else if (share.item == ItemId::diamonds) total = goods.diamonds;
+        for (const Prop& prop : goods.props) total += prop.id == share.item ? prop.num : 0;
         for (size_t i = 0; i < levels.size(); ++i) {
             const int64_t part = total * share.percent[i] / 100;
             if (part == 0) continue;
@@ -67,11 +72,12 @@ std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
     return levels;
 }
 
-// Each season has another legendary skin.
+// Returns the season's legendary skin. Each season has another one.
 int skinOf(int64_t season) {
-    const Json& all = Economy::at("pass.king.skins");
-    return int(all[int(season % int64_t(all.size()))].integer());
+    const Json& skins = Economy::at("pass.king.skins");
+    return int(skins[int(season % int64_t(skins.size()))].integer());
 }
+// Replaces `kPieces` by the pieces of the season's skin.
 Goods ofSeason(int64_t season, Goods goods) {
     for (Prop& prop : goods.props)
         if (prop.id == kPieces) prop.id = Skins::pieceItemOf(skinOf(season));
@@ -83,19 +89,19 @@ Goods rewardOf(int64_t season, bool royal, int64_t level) {
     return ofSeason(season, (royal ? king : base)[size_t(level - 1) % 10]);
 }
 
-// --- Tasks, which advance by playing
+// --- Tasks
 
 struct Task {
     int id, jump;
-    const char *content, *counter;  // a figure of the account
-    int times, quality, hardness;   // which of the economy's points it brings
-    int lock = 0;                   // the function that must be open for it
+    const char *content, *counter;  // `counter`: path of a number in the account that grows by playing
+    int times, quality, hardness;   // `hardness`: index of its points in economy.json
+    int lock = 0;                   // the function that the player must have unlocked; 0: none
 };
-int64_t pointsOf(const Json& pass, const Task& task) {  // so many more with the king pass
+int64_t pointsOf(const Json& pass, const Task& task) {  // half as many more with the king pass
     return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer() * (pass["king"].flag() ? 3 : 2) / 2;
 }
 constexpr int kTasksADay = 5, kTeamFunction = 2, kSurvivalFunction = 3;
-// Each day one of each hardness, by turns from the first five, the second and the third.
+// Each day has one task of each hardness. The three tasks of a hardness take turns.
 constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
                            {2, 6, "在无尽模式击败%M0/5%D条蛇", "endless.kills", 5, 2, 1},
                            {3, 6, "在无尽模式击败%M0/10%D条蛇", "endless.kills", 10, 3, 2},
@@ -116,38 +122,39 @@ bool isOpen(const Json& account, const Task& task) {
     return task.lock == 0 || account["locks"][std::to_string(task.lock)].integer(1) > 0;
 }
 const Task& taskOf(const Json& account, int64_t day, int hardness) {
-    for (int64_t turn = day + hardness;; ++turn) {  // the first ten are open to everybody
+    for (int64_t turn = day + hardness;; ++turn) {  // ends, because the first ten tasks need no unlocked function
         const Task& task = kTasks[turn % int64_t(std::size(kTasks) / kTasksADay) * kTasksADay + hardness];
         if (isOpen(account, task)) return task;
     }
 }
 
-// What the task can be changed for: as hard, and not there today. Null: nothing is left.
+// Returns another task of the same hardness that the player doesn't have and hasn't replaced today. Null if there is
+// none.
 const Task* replacementTask(const Json& account, const Json& task) {
     const Json& pass = account["pass"];
-    const auto* other = std::ranges::find_if(kTasks, [&](const Task& one) {
-        return one.hardness == kTasks[task["id"].integer() - 1].hardness && isOpen(account, one) &&
-               !pass["dropped"].contains(one.id) &&
-               std::ranges::none_of(pass["tasks"], [&](const Json& held) { return held["id"] == one.id; });
+    const auto* replacement = std::ranges::find_if(kTasks, [&](const Task& candidate) {
+        return candidate.hardness == kTasks[task["id"].integer() - 1].hardness && isOpen(account, candidate) &&
+               !pass["dropped"].contains(candidate.id) &&
+               std::ranges::none_of(pass["tasks"], [&](const Json& current) { return current["id"] == candidate.id; });
     });
-    return other == std::end(kTasks) ? nullptr : other;
+    return replacement == std::end(kTasks) ? nullptr : replacement;
 }
 
 enum TaskState { unfinished, paid, finished };
 Json taskRow(Call& call, const Json& task) {
-    const Task& kind = kTasks[task["id"].integer() - 1];
-    const int64_t done =
-        std::clamp<int64_t>(call.account.at(kind.counter).integer() - task["from"].integer(), 0, kind.times);
-    return {{"id", kind.id},
-            {"type", kind.jump},
-            {"state", task["state"].integer() ? paid
-                      : done >= kind.times    ? finished
-                                              : unfinished},
-            {"quality", kind.quality},
-            {"integral", pointsOf(call.account["pass"], kind)},
-            {"content", kind.content},
-            {"complete", task["state"].integer() ? kind.times : done},  // it may have been finished for diamonds
-            {"times", kind.times},
+    const Task& definition = kTasks[task["id"].integer() - 1];
+    const int64_t done = std::clamp<int64_t>(call.account.at(definition.counter).integer() - task["from"].integer(), 0,
+                                             definition.times);
+    TaskState state = done >= definition.times ? finished : unfinished;
+    if (task["state"].integer()) state = paid;
+    return {{"id", definition.id},
+            {"type", definition.jump},
+            {"state", state},
+            {"quality", definition.quality},
+            {"integral", pointsOf(call.account["pass"], definition)},
+            {"content", definition.content},
+            {"complete", task["state"].integer() ? definition.times : done},  // diamonds can finish a task, too
+            {"times", definition.times},
             {"canRefresh", replacementTask(call.account, task) != nullptr},
             {"refreshCoin", kFinishCost}};
 }
@@ -162,37 +169,38 @@ RewardState statusOf(const Json& pass, bool royal, int64_t level) {
                        level <= pass["level"].integer() && (!royal || pass["king"].flag()));
 }
 
-int64_t payPoints(Json& pass, Json& task) {
-    const int64_t points = pointsOf(pass, kTasks[task["id"].integer() - 1]), all = pass["points"].integer() + points,
-                  level = pass["level"].integer() + all / kPoints;
+int64_t addPoints(Json& pass, Json& task) {
+    const int64_t points = pointsOf(pass, kTasks[task["id"].integer() - 1]), total = pass["points"].integer() + points,
+                  level = pass["level"].integer() + total / kPointsPerLevel;
     task.set("state", 1);
-    if (level < kMostLevel) pass.set("level", level).set("points", all % kPoints);
-    else pass.set("level", kMostLevel).set("points", kPoints);
+    if (level < kMaxLevel) pass.set("level", level).set("points", total % kPointsPerLevel);
+    else pass.set("level", kMaxLevel).set("points", kPointsPerLevel);
     return points;
 }
 
-// Finished tasks still raise the level; the first one is everybody's, and earns no letter. The coins have no shop any more,
-// those in the bag neither.
+// Pays for what the player has left unclaimed in a season. Finished tasks still raise the level. A player who never got
+// beyond level 1 gets no reward for it, because everybody has that level. Coins become gold.
 void endSeason(Call& call, Json& pass) {
     for (int i = 0; i < int(pass["tasks"].size()); ++i)
         if (Json& task = pass.ensure("tasks").item(i); taskRow(call, task)["state"].integer() == finished)
-            payPoints(pass, task);
-    Goods left{.props = {{kCoin, propCount(call.account, kCoin)}}};
+            addPoints(pass, task);
+    Goods unclaimed{.props = {{kCoin, propCount(call.account, kCoin)}}};
     call.account.ensure("bag").erase(std::to_string(kCoin));
     for (int64_t level = 1; level <= pass["level"].integer() && pass["level"].integer() > 1; ++level)
         for (bool royal : {false, true})
-            if (statusOf(pass, royal, level) == claimable) left += rewardOf(pass["season"].integer(), royal, level);
-    sendUnclaimed(call, "赛季通行证", withCoinsAsGold(left, {{kCoin, Economy::amount("goldPerDiamond")}}));
+            if (statusOf(pass, royal, level) == claimable)
+                unclaimed += rewardOf(pass["season"].integer(), royal, level);
+    sendUnclaimed(call, "赛季通行证", withCoinsAsGold(unclaimed, {{kCoin, Economy::amount("goldPerDiamond")}}));
 }
 
-// An older record counts the coins here, and all that were ever won in the bag.
-Migration coinsBesideTheBag([](Json& account) {
+// Older accounts have the number of coins in `pass.coin`, and in the bag the number of all coins that were ever won.
+Migration moveCoinsToBag([](Json& account) {
     if (!account["pass"].has("coin")) return;
     account.ensure("bag").set(std::to_string(kCoin), account["pass"]["coin"].integer());
     account.ensure("pass").erase("coin");
 });
 
-// The record of the running season; a new one begins afresh.
+// Returns the record of the current season. Ends the last season first, and begins the tasks of a new day.
 Json& passOf(Call& call) {
     Json& pass = call.account.ensure("pass");
     const int season = seasonNow(call);
@@ -212,7 +220,7 @@ Json& passOf(Call& call) {
     const int64_t today = gameDay(call.server.now());
     if (pass["taskDay"].integer() == today) return pass;
     Json tasks = Json::list();
-    for (const Json& task : pass["tasks"])  // what was done yesterday waits for its claim
+    for (const Json& task : pass["tasks"])  // tasks that were finished yesterday can still be claimed
         if (taskRow(call, task)["state"].integer() == finished) tasks.push(task);
     for (int i = 0; i < kTasksADay; ++i) {
         const Task& task = taskOf(call.account, today, i);
@@ -223,13 +231,13 @@ Json& passOf(Call& call) {
     return pass;
 }
 
-// What the king's row of all levels comes to: the money, and what there is most of.
-Goods kingLevels(int64_t season) {
-    constexpr int64_t kTens = kMostLevel / 10;
-    Goods all{.gold = kKingTenLevels.gold * kTens, .diamonds = kKingTenLevels.diamonds * kTens};
+// Returns the total of the king pass's rewards: gold, diamonds, and the two most frequent items.
+Goods kingTotal(int64_t season) {
+    constexpr int64_t kTimes = kMaxLevel / 10;
+    Goods total{.gold = kKingTenLevels.gold * kTimes, .diamonds = kKingTenLevels.diamonds * kTimes};
     for (int item : {kPieces, kCoin})
-        all.props.push_back({item, std::ranges::find(kKingTenLevels.props, item, &Prop::id)->num * kTens});
-    return ofSeason(season, all);
+        total.props.push_back({item, std::ranges::find(kKingTenLevels.props, item, &Prop::id)->num * kTimes});
+    return ofSeason(season, total);
 }
 
 Json config(Call& call) {
@@ -244,8 +252,8 @@ Json config(Call& call) {
             {"endTime", begin + kSeasonDays * kDaySeconds - 1},
             {"level", pass["level"]},
             {"integral", pass["points"]},
-            {"upgradeCost", kPoints},
-            {"maxLv", kMostLevel},
+            {"upgradeCost", kPointsPerLevel},
+            {"maxLv", kMaxLevel},
             {"isBuy", pass["king"].flag() ? 1 : 0},
             {"buyKingSwitch", 1},
             {"purchaseLevelOpen", 1},
@@ -259,12 +267,12 @@ Json config(Call& call) {
             {"suitRewardProp",
              contentOf({.props = {pass["king"].flag() ? Prop{skin, 1} : skinOrPieces(call.account, skin)}})},
             {"rareRewardText", "升级再得"},
-            {"rareRewardProp", contentOf(kingLevels(season))}};
+            {"rareRewardProp", contentOf(kingTotal(season))}};
 }
 UserInfoPart state("passCheckConfig", config);
 
-// Whoever still stands in the last season is told so, and nothing is booked.
-std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
+// Returns a handler that refuses the request if the game still shows the last season.
+std::function<Json(Call&)> ifSameSeason(Json (*answer)(Call&)) {
     return [answer](Call& call) {
         const int64_t known = call.account["pass"]["told"].integer();
         if (known && known != seasonNow(call)) return refused(kSeasonChanged, kNextSeason);
@@ -274,13 +282,13 @@ std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
 
 Json levels(Call& call) {
     const Json& pass = passOf(call);
-    std::vector<Json> base, king;  // of ten levels
+    std::vector<Json> base, king;  // the rewards repeat every ten levels
     for (int level = 10; level < 20; ++level) {
         base.push_back(contentOf(rewardOf(pass["season"].integer(), false, level)));
         king.push_back(contentOf(rewardOf(pass["season"].integer(), true, level)));
     }
     Json list = Json::list();
-    for (int level = 1; level <= kMostLevel; ++level)
+    for (int level = 1; level <= kMaxLevel; ++level)
         list.push({{"lv", level},
                    {"isAdvanced", level % 10 == 0 ? 1 : 0},
                    {"cReward", base[size_t(level % 10)]},
@@ -291,13 +299,11 @@ Json levels(Call& call) {
 }
 
 Json claimLevels(Call& call) {
-    enum Rows { both, base, royal };
+    enum Rows { both, base, royal };  // the rewards to claim
     Json& pass = passOf(call);
     const int64_t rows = call.params["getType"].integer();
     Goods won;
-    const std::string text = call.params["lvStr"].text() + ",";
-    for (size_t at = 0, end; (end = text.find(',', at)) != std::string::npos; at = end + 1) {
-        const int64_t level = Json(text.substr(at, end - at)).integer();
+    for (const int64_t level : numbersIn(call.params["lvStr"].text())) {
         for (bool king : {false, true}) {
             if (rows == (king ? base : royal) || level < 1 || statusOf(pass, king, level) != claimable) continue;
             won += rewardOf(pass["season"].integer(), king, level);
@@ -311,15 +317,15 @@ Json claimLevels(Call& call) {
 Json buyLevels(Call& call) {
     Json& pass = passOf(call);
     const int64_t count = call.params["gradeNum"].integer(), level = pass["level"].integer();
-    if (level == kMostLevel) return refused(kRefused, "已经是最高等级啦");
-    if (count < 1 || count > kMostLevel - level) return refused(kRefused, "等级不正确");
+    if (level == kMaxLevel) return refused(kRefused, "已经是最高等级啦");
+    if (count < 1 || count > kMaxLevel - level) return refused(kRefused, "等级不正确");
     if (std::string why = charge(call.account, {.diamonds = count * kLevelPrice}); !why.empty())
         return refused(kRefused, why);
     pass.set("level", level + count);
     return ok({{"stage", pass["season"]},
                {"level", level + count},
                {"integral", pass["points"]},
-               {"upgradeCost", kPoints},
+               {"upgradeCost", kPointsPerLevel},
                {"costDiamonds", count * kLevelPrice}});
 }
 
@@ -332,12 +338,12 @@ Json tasks(Call& call) {
 
 Json payTask(Call& call, Json& task) {
     Json& pass = call.account.ensure("pass");
-    const int64_t points = payPoints(pass, task);
+    const int64_t points = addPoints(pass, task);
     return ok({{"stage", pass["season"]},
                {"add", points},
                {"lv", pass["level"]},
                {"integral", pass["points"]},
-               {"upgradeCost", kPoints},
+               {"upgradeCost", kPointsPerLevel},
                {"dressInfo", Json::object()}});
 }
 Json claimTask(Call& call) {
@@ -349,27 +355,27 @@ Json finishTask(Call& call) {
     Json& pass = passOf(call);
     Json* task = pass.ensure("tasks").find("id", call.params["taskId"].integer());
     if (!task || taskRow(call, *task)["state"].integer() != unfinished) return refused(kRefused, "任务已经完成");
-    if (pass["level"].integer() == kMostLevel) return refused(kRefused, "已经是最高等级啦");
+    if (pass["level"].integer() == kMaxLevel) return refused(kRefused, "已经是最高等级啦");
     if (std::string why = charge(call.account, {.diamonds = kFinishCost}); !why.empty()) return refused(kRefused, why);
     return payTask(call, *task);
 }
 Json changeTask(Call& call) {
     Json& pass = passOf(call);
     Json* task = pass.ensure("tasks").find("id", call.params["taskId"].integer());
-    const Task* other = task ? replacementTask(call.account, *task) : nullptr;
-    if (!other) return refused(kRefused, "今天没有别的任务可换啦");
+    const Task* replacement = task ? replacementTask(call.account, *task) : nullptr;
+    if (!replacement) return refused(kRefused, "今天没有别的任务可换啦");
     const int64_t price = pass["changes"].integer() * kChangeCost;
     if (!call.isUpToDate("price", price)) return outOfDate();
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(kRefused, why);
     pass.ensure("dropped").push((*task)["id"]);
-    *task = {{"id", other->id}, {"from", call.account.at(other->counter).integer()}, {"state", 0}};
+    *task = {{"id", replacement->id}, {"from", call.account.at(replacement->counter).integer()}, {"state", 0}};
     pass.addTo("changes", 1);
     return ok({{"stage", pass["season"]},
                {"taskInfo", taskRow(call, *task)},
                {"nextChangeCost", pass["changes"].integer() * kChangeCost}});
 }
 
-// --- Goods for pass coins
+// --- The shop for pass coins
 
 struct ShopItem {
     ShopItem(const Json& row, const Json& account)
@@ -385,11 +391,11 @@ struct ShopItem {
             if (prop.id == kThemedPieces) prop.id = Skins::pieceItemOf(nextThemed(account));
         return goods;
     }
-    static int nextThemed(const Json& account) {  // one after the other
-        const Json& all = Economy::at("pass.themed");
+    static int nextThemed(const Json& account) {  // the first one that the player lacks
+        const Json& skins = Economy::at("pass.themed");
         const auto next =
-            std::ranges::find_if(all, [&](const Json& skin) { return !hasAlready(account, int(skin.integer())); });
-        return int((next == all.end() ? all[0] : *next).integer());
+            std::ranges::find_if(skins, [&](const Json& skin) { return !hasAlready(account, int(skin.integer())); });
+        return int((next == skins.end() ? skins[0] : *next).integer());
     }
 
     Goods goods;
@@ -397,61 +403,62 @@ struct ShopItem {
     int64_t cost, limit, level;
     bool royal;
 };
-// Counted by their place: new ones go last.
+// The game knows the offers by their position, so new ones must go to the end of the list.
 std::vector<ShopItem> shopItems(const Json& account) {
-    std::vector<ShopItem> all;
-    for (const Json& row : Economy::at("pass.shop")) all.emplace_back(row, account);
-    return all;
+    std::vector<ShopItem> offers;
+    for (const Json& row : Economy::at("pass.shop")) offers.emplace_back(row, account);
+    return offers;
 }
-// A skin that is there reads as exchanged, and so do pieces that make nothing more of one; of effects and pendants the
-// game asks, since they come as gold.
-int64_t takenOf(Call& call, const Json& pass, const ShopItem& good, const std::string& id) {
-    const int item = int(good.item["id"].integer()), kind = Skins::kindOf(item);
-    if ((kind == Skins::snake || kind == Skins::skinPieces) && !isOfUse(call.account, item)) return good.limit;
+// Returns how often the player has made an exchange. Skins that the player has count as sold out, and so do pieces of
+// skins that the player no longer needs. Useless effects and pendants can still be exchanged: they become gold, and the
+// game asks first.
+int64_t exchangedCount(Call& call, const Json& pass, const ShopItem& offer, const std::string& id) {
+    const int item = int(offer.item["id"].integer()), kind = Skins::kindOf(item);
+    if ((kind == Skins::snake || kind == Skins::skinPieces) && !isOfUse(call.account, item)) return offer.limit;
     return pass["exchanged"][id].integer();
 }
 
 Json goods(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
-    for (const ShopItem& good : shopItems(call.account)) {
+    for (const ShopItem& offer : shopItems(call.account)) {
         const int id = int(list.size()) + 1;
         list.push({{"id", id},
-                   {"propId", good.item["id"]},
-                   {"propNum", good.item["num"]},
-                   {"costCoin", good.cost},
-                   {"limit", good.limit},
-                   {"exchanged", takenOf(call, pass, good, std::to_string(id))},
-                   {"unlockType", good.royal ? 2 : 1},
-                   {"unlockLv", good.level},
-                   {"own", int(!isOfUse(call.account, int(good.item["id"].integer())))}});
+                   {"propId", offer.item["id"]},
+                   {"propNum", offer.item["num"]},
+                   {"costCoin", offer.cost},
+                   {"limit", offer.limit},
+                   {"exchanged", exchangedCount(call, pass, offer, std::to_string(id))},
+                   {"unlockType", offer.royal ? 2 : 1},
+                   {"unlockLv", offer.level},
+                   {"own", int(!isOfUse(call.account, int(offer.item["id"].integer())))}});
     }
     return ok({{"stage", pass["season"]}, {"coin", propCount(call.account, kCoin)}, {"list", list}});
 }
 Json exchange(Call& call) {
     Json& pass = passOf(call);
     const int64_t id = call.params["exchangeId"].integer();
-    const std::vector<ShopItem> all = shopItems(call.account);
-    if (id < 1 || id > int64_t(all.size())) return refused(kRefused, "商品不存在");
-    const ShopItem& good = all[size_t(id - 1)];
+    const std::vector<ShopItem> offers = shopItems(call.account);
+    if (id < 1 || id > int64_t(offers.size())) return refused(kRefused, "商品不存在");
+    const ShopItem& offer = offers[size_t(id - 1)];
     const std::string key = std::to_string(id);
-    if (pass["level"].integer() < good.level || (good.royal && !pass["king"].flag()))
+    if (pass["level"].integer() < offer.level || (offer.royal && !pass["king"].flag()))
         return refused(kRefused, "暂未解锁");
-    if (good.limit && takenOf(call, pass, good, key) >= good.limit) return refused(kRefused, "已达上限");
-    if (!charge(call.account, {.props = {{kCoin, good.cost}}}).empty()) return refused(kRefused, "通行证币不足");
+    if (offer.limit && exchangedCount(call, pass, offer, key) >= offer.limit) return refused(kRefused, "已达上限");
+    if (!charge(call.account, {.props = {{kCoin, offer.cost}}}).empty()) return refused(kRefused, "通行证币不足");
     pass.ensure("exchanged").addTo(key, 1);
-    return ok(Skins::presentNewSkin(reward(call, good.goods)));
+    return ok(Skins::presentNewSkin(reward(call, offer.goods)));
 }
 
 const OnPeriodEnd season([](Call& call) { passOf(call); });
 CentreRedDot dots("6", [](Call& call) {
     const Json& pass = passOf(call);
-    bool pays = pass["level"].integer() < kMostLevel && std::ranges::any_of(pass["tasks"], [&](const Json& task) {
-                    return taskRow(call, task)["state"].integer() == finished;
-                });
-    for (int64_t level = 1; level <= pass["level"].integer() && !pays; ++level)
-        pays = statusOf(pass, false, level) == claimable || statusOf(pass, true, level) == claimable;
-    return Json::list({pays});
+    bool hasReward = pass["level"].integer() < kMaxLevel && std::ranges::any_of(pass["tasks"], [&](const Json& task) {
+                         return taskRow(call, task)["state"].integer() == finished;
+                     });
+    for (int64_t level = 1; level <= pass["level"].integer() && !hasReward; ++level)
+        hasReward = statusOf(pass, false, level) == claimable || statusOf(pass, true, level) == claimable;
+    return Json::list({hasReward});
 });
 
 Feature pass("pass", [](Handlers& on) {
@@ -462,27 +469,27 @@ Feature pass("pass", [](Handlers& on) {
               [](Call& call) {
                   Json& pass = passOf(call);
                   pass.set("king", true)
-                      .set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + kKingLevels));
+                      .set("level", std::min<int64_t>(kMaxLevel, pass["level"].integer() + kKingLevels));
                   grantPurchase(call, {}, skinOf(pass["season"].integer()));
               },
           .refusalReason =
               [](Call& call) {
-                  const Json &pass = passOf(call), &offered = call.params["expandData"]["stage"];
-                  if (offered.isSet() && offered.text() != pass["season"].text()) return kNextSeason;
+                  const Json &pass = passOf(call), &offeredSeason = call.params["expandData"]["stage"];
+                  if (offeredSeason.isSet() && offeredSeason.text() != pass["season"].text()) return kNextSeason;
                   return pass["king"].flag() ? "你已经是王者啦" : "";
               }});
     listGoods(5, [](Call&) {
         return Json::list({Json{{"id", kKing}, {"name", "王者通行证"}, {"price", kKingPrice}, {"index", 0}}});
     });
     on.link("txz_get_info", [](Call& call) { return ok(config(call)); });
-    on.link("txz_levelreward_list", inSeason(levels));
-    on.link("txz_level_reward", inSeason(claimLevels));
-    on.link("txz_purchase_level", inSeason(buyLevels));
-    on.link("txz_task_list", inSeason(tasks));
-    on.link("txz_task_reward", inSeason(claimTask));
-    on.link("txz_finish_task", inSeason(finishTask));
-    on.link("txz_refresh_task", inSeason(changeTask));
-    on.link("txz_exchange_list", inSeason(goods));
-    on.link("txz_exchange", inSeason(exchange));
+    on.link("txz_levelreward_list", ifSameSeason(levels));
+    on.link("txz_level_reward", ifSameSeason(claimLevels));
+    on.link("txz_purchase_level", ifSameSeason(buyLevels));
+    on.link("txz_task_list", ifSameSeason(tasks));
+    on.link("txz_task_reward", ifSameSeason(claimTask));
+    on.link("txz_finish_task", ifSameSeason(finishTask));
+    on.link("txz_refresh_task", ifSameSeason(changeTask));
+    on.link("txz_exchange_list", ifSameSeason(goods));
+    on.link("txz_exchange", ifSameSeason(exchange));
 });
 }  // namespace

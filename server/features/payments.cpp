@@ -1,4 +1,4 @@
-// Recharge: what is on the shelves, the diamond packs among it, and the booking of payments.
+// Recharge: the diamond packs, the catalogue of all products, and the payments.
 
 #include <algorithm>
 
@@ -8,24 +8,25 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;
-constexpr int kMainShop = 1, kFirstPack = 1, kFirstColourful = 101;
-constexpr int kColourful = 52, kColourfulGift = 53;  // items
-constexpr size_t kOrdersKept = 100, kDaysKept = 100, kLongestOrder = 200;
+constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;  // error codes
+// `kMainShop`: number of the shop's list with the diamond packs; the others: ids of the first products
+constexpr int kMainShop = 1, kFirstPack = 1, kFirstColorful = 101;
+constexpr int kColorful = 52, kColorfulGift = 53;                          // items
+constexpr size_t kOrdersKept = 100, kDaysKept = 100, kLongestOrder = 200;  // limits for an account's record of payments
 
 const int64_t kDiamondsAYuan = Economy::amount("diamondsAYuan");
 constexpr int64_t kPointsAYuan = 10;  // on the recharge board
 
 struct Pack {
     int price;
-    int64_t diamonds, gift;
+    int64_t diamonds, gift;  // `gift`: added for free
 };
 std::vector<Pack> packList() {
     std::vector<Pack> packs;
-    for (const auto& [price, all] : Economy::at("packs").members()) {
+    for (const auto& [price, total] : Economy::at("packs").members()) {
         const int yuan = std::atoi(price.c_str());
         const int64_t diamonds = yuan * kDiamondsAYuan;
-        packs.push_back({yuan, diamonds, all.integer() - diamonds});
+        packs.push_back({yuan, diamonds, total.integer() - diamonds});
     }
     return packs;
 }
@@ -45,19 +46,19 @@ ProductCatalogue& catalogue() {
     return all;
 }
 
-Json packs(Call& call, bool colourful) {
+Json packs(Call& call, bool colorful) {
     Json list = Json::list();
     int index = 0;
     for (const Pack& pack : packList()) {
-        Json row{{"id", (colourful ? kFirstColourful : kFirstPack) + index},
-                 {"name", std::to_string(pack.diamonds) + (colourful ? "彩钻" : "钻石")},
+        Json row{{"id", (colorful ? kFirstColorful : kFirstPack) + index},
+                 {"name", std::to_string(pack.diamonds) + (colorful ? "彩钻" : "钻石")},
                  {"price", std::to_string(pack.price)},
                  {"diamonds", pack.diamonds},
                  {"giveDiamonds", pack.gift},
                  {"index", index}};
-        if (colourful)
-            row.set("prop", Json::list({{{"id", kColourful}, {"num", pack.diamonds}},
-                                        {{"id", kColourfulGift}, {"num", pack.gift}}}));
+        if (colorful)
+            row.set("prop", Json::list({{{"id", kColorful}, {"num", pack.diamonds}},
+                                        {{"id", kColorfulGift}, {"num", pack.gift}}}));
         list.push(std::move(row));
         ++index;
     }
@@ -67,27 +68,28 @@ Json packs(Call& call, bool colourful) {
 void sellPacks() {
     int index = 0;
     for (const Pack& pack : packList()) {
-        int64_t all = pack.diamonds + pack.gift;
-        sell({.id = kFirstPack + index, .name = "钻石", .price = pack.price, .give = [all](Call& call) {
-                  reward(call, {.diamonds = all});
+        int64_t total = pack.diamonds + pack.gift;
+        sell({.id = kFirstPack + index, .name = "钻石", .price = pack.price, .give = [total](Call& call) {
+                  reward(call, {.diamonds = total});
               }});
-        sell({.id = kFirstColourful + index, .name = "彩钻", .price = pack.price, .give = [all](Call& call) {
+        sell({.id = kFirstColorful + index, .name = "彩钻", .price = pack.price, .give = [total](Call& call) {
                   Json& wallet = call.account.ensure("wallet");
-                  wallet.addTo("colorful", all);
+                  wallet.addTo("colorful", total);
               }});
         ++index;
     }
 }
 
-// A pack that is bought once may go for the price of its subscription, where the way to pay knows none. The order tells it.
+// Returns what an order cost. Where the phone can't sell subscriptions, it sells the same pack as a single purchase,
+// for the subscription's price. The order has that price.
 int priceOf(const Json& order, const Product& product) {
-    const auto isNamed = [&order](const auto& one) {
-        return one.second.name == order["name"].text() && one.second.price == order["price"].integer();
+    const auto matchesOrder = [&order](const auto& entry) {
+        return entry.second.name == order["name"].text() && entry.second.price == order["price"].integer();
     };
-    return std::ranges::any_of(catalogue().products, isNamed) ? int(order["price"].integer()) : product.price;
+    return std::ranges::any_of(catalogue().products, matchesOrder) ? int(order["price"].integer()) : product.price;
 }
 
-// One order is one purchase, however often the phone has to tell it.
+// Records a payment and hands out the product. The phone may report an order several times, but it counts only once.
 Json pay(Call& call) {
     const Product* product = productById(call.number("productId"));
     if (!product) return refused(kNoSuchProduct, "商品不存在");

@@ -1,4 +1,4 @@
-// What players change in their own profile, and what others see of it.
+// Changes of a player's own profile, and what other players see of it.
 
 #include <algorithm>
 
@@ -16,21 +16,21 @@
 #include "server/Requests.h"
 
 namespace {
-// Diamonds, after a first change that is free.
+// Prices in diamonds. The first change is free.
 const int64_t kNameCost = Economy::amount("profile.name"), kSexCost = Economy::amount("profile.sex");
 constexpr int kWidestPlace = 24, kNoName = 400, kNoAge = 400, kTooPoor = 402, kNotOwned = 403, kNoSuchPlayer = 404,
               kTooLong = 413;
 
-// Up to the first of these a player has no heart, up to the next the first one, and so on.
+// A player gets another heart each time the charm exceeds one of these values.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
 
-// `claimFree`: the mark of the record that the next change of this kind costs nothing.
-Json chargeForChange(Call& call, const char* free, int64_t cost) {
-    Json& mark = call.account.ensure("user").ensure(free);
-    const bool isFree = mark.isBool() && mark.flag();
+// `freeField`: the field of the account that makes the next change free.
+Json chargeForChange(Call& call, const char* freeField, int64_t cost) {
+    Json& isNextFree = call.account.ensure("user").ensure(freeField);
+    const bool isFree = isNextFree.isBool() && isNextFree.flag();
     if (isFree) cost = 0;
     if (std::string why = charge(call.account, {.diamonds = cost}); !why.empty()) return refused(kTooPoor, why);
-    mark = false;
+    isNextFree = false;
     return ok({{"costDiamonds", cost}});
 }
 
@@ -72,16 +72,16 @@ Json modifyAgeSex(Call& call) {
     return answer;
 }
 
-// As the chat shows them: with bubble and title.
+// Returns players' cards with bubble and title, as the chat shows them.
 Json cards(Call& call) {
     Json list = Json::list();
     for (const std::string& accid : splitIds(call.params["userIds"])) {
         if (!call.server.knows(accid)) continue;
-        const Json told = call.server.readAccount(accid)["chatCard"],
-                   title = Json::parse(told["groupName"].text())["chatTitleData"];
+        const Json chatCard = call.server.readAccount(accid)["chatCard"],
+                   title = Json::parse(chatCard["groupName"].text())["chatTitleData"];
         list.push(cardOf(call.server, accid)
                       .set("charm_value", scoreOf(call.server, accid, "charm"))
-                      .set("chat_bubble", told["talkboxId"].integer())
+                      .set("chat_bubble", chatCard["talkboxId"].integer())
                       .set("appellationId", title["id"].integer())
                       .set("friendUid", title["friendUid"].text())
                       .set("friendNickName", title["friendNickName"].text()));
@@ -89,7 +89,7 @@ Json cards(Call& call) {
     return ok({{"userList", list}});
 }
 
-// All that a profile's first page shows. An invite code is the player's id.
+// Returns everything on the first page of a profile. A player's invite code is the account's id.
 Json profileCard(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
@@ -98,15 +98,16 @@ Json profileCard(Call& call) {
     const std::string family = familyIdOf(account);
     Json card = cardOf(call.server, accid);
     for (const char* field : {"age", "location", "signature"}) card.set(field, user[field]);
+    enum Follow { self = -1, followed, notFollowed };
+    Follow follow = call.account["follows"].contains(accid) ? followed : notFollowed;
+    if (accid == call.accid) follow = self;
     card.set("vvip_lv", vipLevel(account))
         .set("totalCharm", scoreOf(call.server, accid, "charm"))
         .set("charmLev", charmLevels())
         .set("inviteCode", accid)
         .set("fockOnCount", account["follows"].size())
         .set("fansCount", fansOf(call.server, accid).size())
-        .set("followed", accid == call.accid                       ? -1
-                         : call.account["follows"].contains(accid) ? 0
-                                                                   : 1)
+        .set("followed", int(follow))
         .set("ranInfo", tierOf(call.server, accid))
         .set("blackInfoRank", blackHoleTierOf(call.server, accid))
         .set("guardList", guardsOf(call.server, account))
@@ -135,18 +136,19 @@ Json reportTypes(Call&) {
     return ok({{"list", list}});
 }
 
-// Kept with the player who reports, the latest ones.
+// Stores a report in the account of the player who reports somebody.
 Json report(Call& call) {
-    constexpr size_t kKept = 50, kLongestReport = 600, kLongestTypes = 60;  // bytes
+    constexpr size_t kMaxReports = 50, kMaxReportBytes = 600, kMaxTypesBytes = 60;
     const std::string accid = call.params["report"].text();
     if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     Json& reports = call.account.ensure("reports");
     if (reports.size() == 0) reports = Json::list();
-    if (reports.size() >= kKept) reports.erase(0);
-    reports.push({{"accid", accid},
-                  {"type", call.params["type"].text().substr(0, kLongestTypes)},  // their numbers: "1,3"
-                  {"content", call.params["content"].text().substr(0, kLongestReport)},
-                  {"time", call.server.now()}});
+    if (reports.size() >= kMaxReports) reports.erase(0);
+    reports.push(
+        {{"accid", accid},
+         {"type", call.params["type"].text().substr(0, kMaxTypesBytes)},  // numbers of the types, such as "1,3"
+         {"content", call.params["content"].text().substr(0, kMaxReportBytes)},
+         {"time", call.server.now()}});
     return ok();
 }
 

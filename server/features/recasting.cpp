@@ -1,5 +1,5 @@
-// Recasting: a skin's slots open as it evolves. Each holds an attribute; a roll offers another one, which counts once it is
-// saved.
+// Recasting of skins. A skin gets slots as it evolves, and each slot holds an attribute. A roll offers another
+// attribute, which counts after the player has saved it.
 
 #include <algorithm>
 
@@ -13,136 +13,140 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kClosed = 1, kTooFew = 2, kNothing = 3, kDone = 4;
-constexpr int kStone = 45025;
-const int64_t kAdvertsADay = Economy::amount("recast.advertsADay");
-constexpr int kQualities = 4, kKinds = 5, kSteps = 10;
-constexpr int kChances[] = {50, 80, 95, 100};  // of the qualities, summed up
-constexpr const char* kWays = "1,3";           // an advert, the revive card shop
+constexpr int kClosed = 1, kTooFew = 2, kNothing = 3, kDone = 4;  // error codes
+constexpr int kStone = 45025;                                     // an item
+const int64_t kAdsADay = Economy::amount("recast.advertsADay");
+constexpr int kQualities = 4, kKindsPerQuality = 5, kValueSteps = 10;
+constexpr int kChances[] = {50, 80, 95, 100};  // percent, cumulative, by quality
+constexpr const char* kStoneSources = "1,3";   // as the game numbers them: ads and the revive card shop
 
 const Json& attribute(int64_t id) { return table("skinRecasting")[std::to_string(id)]; }
 
-// The levels at which its slots open: "1|1;1|3".
+// Returns the levels at which the skin's slots open. The table has them behind the bars: "1|1;1|3".
 std::vector<int> slotsOf(int skin) {
-    const std::string text = table("items")[std::to_string(skin)]["recasttingNum"].text();
+    const std::vector<int64_t> numbers = numbersIn(table("items")[std::to_string(skin)]["recasttingNum"].text());
     std::vector<int> levels;
-    for (size_t at = 0; (at = text.find('|', at)) != text.npos;) levels.push_back(std::atoi(text.c_str() + ++at));
+    for (size_t i = 1; i < numbers.size(); i += 2) levels.push_back(int(numbers[i]));
     return levels;
 }
 
-int attributeValue(int64_t id, int64_t step) {  // a value of this attribute: the lowest at 0, the highest at kSteps
-    const std::vector<int64_t> ends = numbersIn(attribute(id)["values"].text());
-    return int(ends.front() + ((ends.back() - ends.front()) * step + kSteps / 2) / kSteps);
+// Returns a value of the attribute, from the lowest at step 0 to the highest at step `kValueSteps`.
+int attributeValue(int64_t id, int64_t step) {
+    const std::vector<int64_t> range = numbersIn(attribute(id)["values"].text());
+    return int(range.front() + ((range.back() - range.front()) * step + kValueSteps / 2) / kValueSteps);
 }
 
 const Json& entryOf(const Json& account, int skin, const std::string& slot) {
     return account["skins"]["holes"][std::to_string(skin)][slot];
 }
 
-// Each open slot has an attribute from the start on.
+// Returns the entries of the open slots, by slot. A slot begins with an attribute of the lowest quality.
 Json entries(Call& call, int skin) {
-    Json open = Json::object();
+    Json openSlots = Json::object();
     const std::vector<int> levels = slotsOf(skin);
     for (size_t i = 0; i < levels.size(); ++i) {
         if (Skins::levelOf(call.account, skin) < levels[i]) continue;
         const std::string slot = std::to_string(i + 1);
-        const int first = 101 + int(skin + i) % kKinds;
-        const Json& kept = entryOf(call.account, skin, slot);
-        open.set(slot, kept.isObject() ? kept : Json{{"id", first}, {"picture", attributeValue(first, 0)}});
+        const int firstId = 101 + int(skin + i) % kKindsPerQuality;
+        const Json& saved = entryOf(call.account, skin, slot);
+        openSlots.set(slot, saved.isObject() ? saved : Json{{"id", firstId}, {"picture", attributeValue(firstId, 0)}});
     }
-    return open;
+    return openSlots;
 }
 
-int64_t sumOf(const Json& open) {
+int64_t qualitySum(const Json& openSlots) {
     int64_t sum = 0;
-    for (const auto& [slot, entry] : open.members()) sum += attribute(entry["id"].integer())["type"].integer();
+    for (const auto& [slot, entry] : openSlots.members()) sum += attribute(entry["id"].integer())["type"].integer();
     return sum;
 }
 
 struct Slot {
     int skin;
     std::string slot;
-    Json entry;  // absent: that slot isn't open
+    Json entry;  // absent if the slot isn't open
 };
 Slot requestedSlot(Call& call) {
     const int skin = call.number("skinId");
     const std::string slot = std::to_string(call.params["res"].integer(1));
     return {skin, slot, hasAlready(call.account, skin) ? entries(call, skin)[slot] : Json()};
 }
-// The player decides about the offer on the screen, or knows of none.
-bool sawOffer(const Call& call, const Slot& one) {
-    return call.isUpToDate("upgradeId", one.entry["upgradeId"].integer()) &&
-           call.isUpToDate("upgradePicture", one.entry["upgradePicture"].integer());
+// Returns false if the request shows that the player decided about another offer than the current one.
+bool sawOffer(const Call& call, const Slot& target) {
+    return call.isUpToDate("upgradeId", target.entry["upgradeId"].integer()) &&
+           call.isUpToDate("upgradePicture", target.entry["upgradePicture"].integer());
 }
-void storeEntry(Call& call, const Slot& one, const Json& entry) {
-    call.account.ensure("skins").ensure("holes").ensure(std::to_string(one.skin)).set(one.slot, entry);
+void storeEntry(Call& call, const Slot& target, const Json& entry) {
+    call.account.ensure("skins").ensure("holes").ensure(std::to_string(target.skin)).set(target.slot, entry);
 }
 
 Json roll(Call& call) {
-    Slot one = requestedSlot(call);
-    if (Skins::canWear(call, one.skin) && !hasAlready(call.account, one.skin))
+    Slot target = requestedSlot(call);
+    if (Skins::canWear(call, target.skin) && !hasAlready(call.account, target.skin))
         return refused(kClosed, "体验皮肤不能进化");
-    if (!one.entry.isObject()) return refused(kClosed, "解锁后才能洗练");
-    if (!sawOffer(call, one)) return outOfDate();
+    if (!target.entry.isObject()) return refused(kClosed, "解锁后才能洗练");
+    if (!sawOffer(call, target)) return outOfDate();
     const int64_t price =
-        Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));
+        Economy::ofQuality("recast.cost", int(attribute(target.entry["id"].integer())["type"].integer()));
     if (!charge(call.account, {.props = {{kStone, price}}}).empty()) return refused(kTooFew, "洗练石不足");
     const int64_t quality = 1 + (std::ranges::upper_bound(kChances, nextRandom(call, 100)) - std::begin(kChances));
-    const int64_t id = 100 * quality + 1 + nextRandom(call, kKinds);
-    one.entry.set("upgradeId", id).set("upgradePicture", attributeValue(id, nextRandom(call, kSteps + 1)));
-    storeEntry(call, one, one.entry);
-    return ok(one.entry);
+    const int64_t id = 100 * quality + 1 + nextRandom(call, kKindsPerQuality);
+    target.entry.set("upgradeId", id).set("upgradePicture", attributeValue(id, nextRandom(call, kValueSteps + 1)));
+    storeEntry(call, target, target.entry);
+    return ok(target.entry);
 }
 
 Json save(Call& call) {
-    const Slot one = requestedSlot(call);
-    if (!one.entry["upgradeId"].exists()) return refused(kNothing, "没有可以保存的属性");
-    if (!sawOffer(call, one)) return outOfDate();
-    auto dress = [](const Json& id) { return attribute(id.integer())["totalDressNum"].integer(); };
-    // A slot gives the dress value of the best that it has held, once.
-    const int64_t before = one.entry["dress"].integer(dress(one.entry["id"])),
-                  most = std::max(before, dress(one.entry["upgradeId"]));
-    const Json entry{{"id", one.entry["upgradeId"]}, {"picture", one.entry["upgradePicture"]}, {"dress", most}};
-    addDressValue(call.account, most - before);
-    storeEntry(call, one, entry);
-    const Json risen = takeDressGain(call);
-    Json told = entry;
-    return ok(told.set("holeLevel", sumOf(entries(call, one.skin)))
-                  .set("dressInfo", risen.exists() ? risen : Json::object()));
+    const Slot target = requestedSlot(call);
+    if (!target.entry["upgradeId"].exists()) return refused(kNothing, "没有可以保存的属性");
+    if (!sawOffer(call, target)) return outOfDate();
+    auto dressValue = [](const Json& id) { return attribute(id.integer())["totalDressNum"].integer(); };
+    // A slot adds the dress value of the best attribute that it has ever held.
+    const int64_t before = target.entry["dress"].integer(dressValue(target.entry["id"])),
+                  best = std::max(before, dressValue(target.entry["upgradeId"]));
+    const Json entry{{"id", target.entry["upgradeId"]}, {"picture", target.entry["upgradePicture"]}, {"dress", best}};
+    addDressValue(call.account, best - before);
+    storeEntry(call, target, entry);
+    const Json dressGain = takeDressGain(call);
+    Json data = entry;
+    return ok(data.set("holeLevel", qualitySum(entries(call, target.skin)))
+                  .set("dressInfo", dressGain.exists() ? dressGain : Json::object()));
 }
 
-int64_t advertsToday(Call& call) {
+int64_t adsToday(Call& call) {
     const Json& recast = call.account["recast"];
     return recast["day"].integer() == gameDay(call.server.now()) ? recast["adverts"].integer() : 0;
 }
 
-Json ways(Call& call) { return ok({{"type", kWays}, {"watchAd", kAdvertsADay}, {"dailyNum", advertsToday(call)}}); }
+Json stoneSources(Call& call) {
+    return ok({{"type", kStoneSources}, {"watchAd", kAdsADay}, {"dailyNum", adsToday(call)}});
+}
 
-Json advert(Call& call) {
-    const int64_t seen = advertsToday(call);
-    if (seen >= kAdvertsADay) return refused(kDone, "今日次数已用完");
-    call.account.set("recast", {{"day", gameDay(call.server.now())}, {"adverts", seen + 1}});
+Json watchAd(Call& call) {
+    const int64_t watched = adsToday(call);
+    if (watched >= kAdsADay) return refused(kDone, "今日次数已用完");
+    call.account.set("recast", {{"day", gameDay(call.server.now())}, {"adverts", watched + 1}});
     return ok(reward(call, Economy::goods("recast.advert")));
 }
 
 Feature recasting("recasting", [](Handlers& on) {
-    on.link("holeConf", ways);
+    on.link("holeConf", stoneSources);
     on.link("upgradeEntry", roll);
     on.link("replaceEntry", save);
-    on.link("seeAdExchange", advert);
+    on.link("seeAdExchange", watchAd);
 });
 }  // namespace
 
 std::vector<Skins::Attribute> Skins::slotBonuses(Call& call, int skin) {
-    std::vector<Attribute> adds;
-    const Json open = entries(call, skin);
-    for (const auto& [slot, entry] : open.members())
-        adds.push_back({int(attribute(entry["id"].integer())["attribute"].integer()), entry["picture"].integer()});
-    return adds;
+    std::vector<Attribute> bonuses;
+    const Json openSlots = entries(call, skin);
+    for (const auto& [slot, entry] : openSlots.members())
+        bonuses.push_back({int(attribute(entry["id"].integer())["attribute"].integer()), entry["picture"].integer()});
+    return bonuses;
 }
 
 void Skins::addSlots(Call& call, int skin, Json& row) {
-    const Json open = entries(call, skin);
-    row.set("holeEntry", open);
-    row.set("holeLevel", {{"current_level", sumOf(open)}, {"max_level", kQualities * int(slotsOf(skin).size())}});
+    const Json openSlots = entries(call, skin);
+    row.set("holeEntry", openSlots);
+    row.set("holeLevel",
+            {{"current_level", qualitySum(openSlots)}, {"max_level", kQualities * int(slotsOf(skin).size())}});
 }

@@ -1,9 +1,9 @@
-// Relations of four kinds: one player asks for one, the other accepts. Gifts bring two players closer, level by level, and
-// each level that is reached pays once. The best pairs of a week get gifts.
+// Relations of two players, of four kinds. One player asks, and the other accepts. Gifts bring the two closer. Each new
+// level pays a reward, and the best pairs of a week get gifts.
 //
-// A pair stands in both records, in `relations` under the other's id. A question waits in the record of who was asked, in
-// `relationRequests`, and who asks holds the ids of those, in `relationAsked`. How close two players are is what they guard
-// each other by (gifts.cpp). Some residents have been together from the start.
+// Both accounts have the relation in `relations`, under the other player's id. An open request is in `relationRequests`
+// of the player who was asked, and `relationAsked` of the sender has that player's id. The closeness is the sum of both
+// guard values (gifts.cpp). Half of the residents have relations from the start.
 
 #include "server/features/Relations.h"
 
@@ -24,27 +24,27 @@
 #include "server/Players.h"
 
 namespace {
-constexpr int kKinds = 4, kDearest = 0, kPlaces = 10;
+constexpr int kKinds = 4, kPartner = 0, kPlaces = 10;
 constexpr std::array kNames{"拍档", "闺蜜", "死党", "挚友"};
 enum Answer { yes = 1, no };
 enum RequestType { toBegin = 1, toEnd };
-enum RefusalCode { tooPoor = 402, nobody = 404, notAsked, full, already, changed, notYet };
+enum RefusalCode { tooPoor = 402, notFound = 404, noRequest, full, already, changed, notReached };
 constexpr int64_t kDayMillis = 24 * 3600'000LL,
-                  kDeclineCooldown = 7 * kDayMillis;         // who was declined does not ask again for a while
-constexpr int64_t kRequestLifetimeMillis = 14 * kDayMillis;  // until who asked takes the question back
-constexpr size_t kMaxSent = 10, kMaxReceived = 50;           // open questions: own ones, and those of others
-constexpr size_t kMostDeclined = 200;
+                  kDeclineCooldown = 7 * kDayMillis;         // before a declined resident asks again
+constexpr int64_t kRequestLifetimeMillis = 14 * kDayMillis;  // then the sender takes the request back
+constexpr size_t kMaxSent = 10, kMaxReceived = 50;           // open requests
+constexpr size_t kMaxDeclined = 200;
 
 struct Relation {
-    std::string accid;  // the other one
+    std::string accid;  // the other player
     int kind = 0;
-    int64_t value = 0;    // how close the two are
-    std::string leaving;  // who wants to end it
+    int64_t value = 0;    // closeness
+    std::string leaving;  // the player who wants to end it, or ""
 };
 
 // --- The records
 
-// Both have the same of their relation. What `change` is given may be new.
+// `change` gets the entry in each account, which may be new.
 template <class Change>
 void forBoth(LocalServer& server, const std::string& one, const std::string& other, Change change) {
     change(server.account(one).ensure("relations").ensure(other));
@@ -58,24 +58,24 @@ void endRelation(LocalServer& server, const std::string& one, const std::string&
 struct Request {
     std::string from, to;
     int kind = 0;
-    int64_t item = 0, num = 0;  // the token that came with it
-    int64_t at = 0;             // earlier servers kept none
+    int64_t item = 0, num = 0;  // the token that was sent with it
+    int64_t at = 0;             // 0 in requests of earlier servers
 };
 Request requestIn(const Json& row, const std::string& to) {
     return {row["from"].text(), to, int(row["kind"].integer()), row["item"].integer(), row["num"].integer(),
             row["at"].integer()};
 }
 std::vector<Request> requestsTo(LocalServer& server, const std::string& accid) {
-    std::vector<Request> all;
-    for (const Json& row : server.readAccount(accid)["relationRequests"]) all.push_back(requestIn(row, accid));
-    return all;
+    std::vector<Request> requests;
+    for (const Json& row : server.readAccount(accid)["relationRequests"]) requests.push_back(requestIn(row, accid));
+    return requests;
 }
 std::optional<Request> requestOf(LocalServer& server, const std::string& from, const std::string& to) {
     for (const Json& row : server.readAccount(to)["relationRequests"])
         if (row["from"].text() == from) return requestIn(row, to);
     return {};
 }
-void keep(LocalServer& server, const Request& request) {
+void storeRequest(LocalServer& server, const Request& request) {
     server.account(request.to)
         .ensure("relationRequests")
         .push({{"from", request.from},
@@ -85,26 +85,27 @@ void keep(LocalServer& server, const Request& request) {
                {"at", request.at}});
     server.account(request.from).ensure("relationAsked").push(request.to);
 }
-void forget(LocalServer& server, const Request& request) {
-    Json& asking = server.account(request.to).ensure("relationRequests");
-    if (const Json* row = asking.find("from", request.from)) asking.erase(row);
-    Json left = Json::list();
+void removeRequest(LocalServer& server, const Request& request) {
+    Json& received = server.account(request.to).ensure("relationRequests");
+    if (const Json* row = received.find("from", request.from)) received.erase(row);
+    Json sent = Json::list();
     for (const Json& to : server.readAccount(request.from)["relationAsked"])
-        if (to.text() != request.to) left.push(to);
-    server.account(request.from).set("relationAsked", left);
+        if (to.text() != request.to) sent.push(to);
+    server.account(request.from).set("relationAsked", sent);
 }
 
-// --- Residents who have been together from the start: half of them, for each kind with somebody else
+// --- Relations that residents have from the start: half of them, for each kind with somebody else
 
 Resident initialPartner(const Resident& who, int kind) {
+    // The numbers of two partners add up to this, modulo kResidents.
     constexpr int kSums[kKinds] = {31, 77, 143, 201};
     const int other = (kSums[kind] - who.number + 2 * kResidents - 1) % kResidents + 1;
     return {other != who.number && (std::min(other, who.number) + kind) % 2 == 0 ? other : 0};
 }
-// `intimacy`: what the two have on that board, which has a value for everybody.
+// `intimacy` and `others` are the scores of both on the board "intimacy", where every resident has one.
 int64_t initialCloseness(int64_t intimacy, int64_t others) { return (intimacy + others) / 2; }
 
-// --- What there is
+// --- Existing relations
 
 int64_t closeness(LocalServer& server, const std::string& a, const std::string& b) {
     const int64_t given = server.readAccount(a)["guards"][b].integer() + server.readAccount(b)["guards"][a].integer();
@@ -116,11 +117,11 @@ int64_t closeness(LocalServer& server, const std::string& a, const std::string& 
     return given;
 }
 
-// Earlier servers kept all pairs and questions in one record.
+// Earlier servers kept everything in one shared record.
 void migratePairs(LocalServer& server) {
-    const Json& kept = server.sharedRecord("relations");
-    if (!kept.has("pairs") && !kept.has("requests")) return;
-    const Json before = kept;
+    const Json& record = server.sharedRecord("relations");
+    if (!record.has("pairs") && !record.has("requests")) return;
+    const Json before = record;
     for (const char* part : {"pairs", "requests"}) server.shared("relations").erase(part);
     for (const Json& pair : before["pairs"]) {
         const std::string one = pair["one"].text(), other = pair["other"].text();
@@ -131,26 +132,27 @@ void migratePairs(LocalServer& server) {
                 if (pair.has(field)) entry.set(field, pair[field]);
         });
     }
-    for (const Json& request : before["requests"]) keep(server, requestIn(request, request["to"].text()));
+    for (const Json& request : before["requests"]) storeRequest(server, requestIn(request, request["to"].text()));
 }
 
-// The closest first.
+// Returns the relations of a player, the closest first.
 std::vector<Relation> relationsOf(LocalServer& server, const std::string& accid) {
     migratePairs(server);
-    std::vector<Relation> all;
+    std::vector<Relation> relations;
     for (const auto& [other, pair] : server.readAccount(accid)["relations"].members())
-        all.push_back({other, int(pair["kind"].integer()), closeness(server, accid, other), pair["leaving"].text()});
+        relations.push_back(
+            {other, int(pair["kind"].integer()), closeness(server, accid, other), pair["leaving"].text()});
     if (const Resident who = Resident::byId(accid))
         for (int kind = 0; kind < kKinds; ++kind)
             if (const Resident other = initialPartner(who, kind))
-                all.push_back({other.accid(), kind, closeness(server, accid, other.accid()), ""});
-    std::ranges::stable_sort(all, std::ranges::greater{}, &Relation::value);
-    return all;
+                relations.push_back({other.accid(), kind, closeness(server, accid, other.accid()), ""});
+    std::ranges::stable_sort(relations, std::ranges::greater{}, &Relation::value);
+    return relations;
 }
 
 std::optional<Relation> relationWith(Call& call, const std::string& accid) {
-    for (Relation& one : relationsOf(call.server, call.accid))
-        if (one.accid == accid) return one;
+    for (Relation& relation : relationsOf(call.server, call.accid))
+        if (relation.accid == accid) return relation;
     return {};
 }
 
@@ -161,56 +163,56 @@ int64_t countOf(LocalServer& server, const std::string& accid, int kind) {
 bool hasRoom(LocalServer& server, const std::string& accid, int kind) {
     return countOf(server, accid, kind) < rules(kind)["most"].integer();
 }
-bool friends(Call& call, const std::string& accid) {
+bool followEachOther(Call& call, const std::string& accid) {
     return call.account["follows"].contains(accid) && call.server.readAccount(accid)["follows"].contains(call.accid);
 }
 
 struct Level {
     int level = 1;
-    int64_t reached = 0, needed = 0;  // within the level; 0: there is none above
+    int64_t reached = 0, needed = 0;  // points within the level; `needed` is 0 at the top level
 };
 Level levelOf(int64_t value) {
-    Level now;
+    Level result;
     for (const Json& need : Economy::at("relations.levels")) {
-        now.needed = need.integer();
-        if (value < now.needed) return {now.level, value, now.needed};
-        value -= now.needed;
-        ++now.level;
+        result.needed = need.integer();
+        if (value < result.needed) return {result.level, value, result.needed};
+        value -= result.needed;
+        ++result.level;
     }
-    return {now.level, value, 0};
+    return {result.level, value, 0};
 }
 
 Json myRelations(Call& call) {
     Json list = Json::list();
-    for (const Relation& one : relationsOf(call.server, call.accid)) {
-        const Level level = levelOf(one.value);
-        list.push(cardOf(call.server, one.accid)
-                      .set("skinId", call.server.readAccount(one.accid)["skins"]["worn"].integer(1))
-                      .set("friendType", one.kind)
-                      .set("guardScore", one.value)
+    for (const Relation& relation : relationsOf(call.server, call.accid)) {
+        const Level level = levelOf(relation.value);
+        list.push(cardOf(call.server, relation.accid)
+                      .set("skinId", call.server.readAccount(relation.accid)["skins"]["worn"].integer(1))
+                      .set("friendType", relation.kind)
+                      .set("guardScore", relation.value)
                       .set("guardLevel", level.level)
                       .set("intimacy", level.reached)
                       .set("upgradeNeed", level.needed)
-                      .set("state", one.leaving == call.accid ? 2 : 1));
+                      .set("state", relation.leaving == call.accid ? 2 : 1));
     }
     return ok({{"list", list}});
 }
 
-// --- To begin one: friends of whom there is none yet
+// --- Starting a relation with a friend
 
 Json candidates(Call& call) {
-    const std::vector<Relation> mine = relationsOf(call.server, call.accid);
+    const std::vector<Relation> relations = relationsOf(call.server, call.accid);
     std::vector<std::pair<int64_t, Json>> rows;
     for (const Json& id : call.account["follows"]) {
         const std::string accid = id.text();
-        const bool fan = call.server.readAccount(accid)["follows"].contains(call.accid);
-        if (!fan || std::ranges::find(mine, accid, &Relation::accid) != mine.end()) continue;
+        const bool followsBack = call.server.readAccount(accid)["follows"].contains(call.accid);
+        if (!followsBack || std::ranges::find(relations, accid, &Relation::accid) != relations.end()) continue;
         const int64_t value = closeness(call.server, call.accid, accid);
-        const std::optional<Request> asked = requestOf(call.server, call.accid, accid);
+        const std::optional<Request> request = requestOf(call.server, call.accid, accid);
         rows.emplace_back(value, cardOf(call.server, accid)
                                      .set("guardScore", value)
-                                     .set("isApply", int(asked.has_value()))
-                                     .set("applyFriendType", asked ? asked->kind : 0));
+                                     .set("isApply", int(request.has_value()))
+                                     .set("applyFriendType", request ? request->kind : 0));
     }
     std::ranges::stable_sort(rows, std::ranges::greater{}, &std::pair<int64_t, Json>::first);
     Json list = Json::list();
@@ -218,9 +220,9 @@ Json candidates(Call& call) {
     return ok({{"list", list}});
 }
 
-// A token of each kind is given along; missing ones are paid. The player has agreed to what is told here, and to no more.
+// A request costs tokens. Missing ones are paid for, but never more than the game has shown (`tokensTold`).
 Json offers(Call& call) {
-    Json list = Json::list(), told = Json::object();
+    Json list = Json::list(), shownTokens = Json::object();
     for (int kind = 0; kind < kKinds; ++kind) {
         const Json& rule = rules(kind);
         const int item = int(rule["item"].integer());
@@ -233,17 +235,17 @@ Json offers(Call& call) {
                    {"costType", gold ? 2 : 1},
                    {"alreadyNum", countOf(call.server, call.accid, kind)},
                    {"maxNum", rule["most"]}});
-        told.set(std::to_string(item), propCount(call.account, item));
+        shownTokens.set(std::to_string(item), propCount(call.account, item));
     }
-    call.account.set("tokensTold", told);
+    call.account.set("tokensTold", shownTokens);
     return ok({{"list", list}});
 }
 
-// A resident takes their time, and says yes to most.
-void scheduleAnswer(Call& call, const std::string& accid, const char* link, int likes, int of) {
+// Residents say yes in `yesCount` of `outOf` cases.
+void scheduleAnswer(Call& call, const std::string& accid, const char* link, int yesCount, int outOf) {
     const Resident who = Resident::byId(accid);
     const std::string question = link + call.accid + std::to_string(call.server.now() / kDayMillis);
-    const bool agrees = who.pick(question, of) < likes;
+    const bool agrees = who.pick(question, outOf) < yesCount;
     call.server.scheduleResident(accid, 12 + who.pick("thinks " + question, 40), link,
                                  {{"otherAccid", call.accid}, {"type", agrees ? yes : no}});
 }
@@ -252,8 +254,8 @@ Json apply(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const int64_t kind = call.params["friendType"].integer(-1);
     if (kind < 0 || kind >= kKinds || accid == call.accid || !call.server.knows(accid))
-        return refused(nobody, "该玩家不存在");
-    if (!friends(call, accid)) return refused(nobody, "互相关注后才能申请哦");
+        return refused(notFound, "该玩家不存在");
+    if (!followEachOther(call, accid)) return refused(notFound, "互相关注后才能申请哦");
     if (relationWith(call, accid)) return refused(already, "你们已经是亲密关系啦");
     if (requestOf(call.server, call.accid, accid)) return refused(already, "已经申请过啦，等等对方的回答");
     if (requestOf(call.server, accid, call.accid)) return refused(already, "对方也向你申请了，快去看看");
@@ -272,53 +274,54 @@ Json apply(Call& call) {
                 .diamonds = (num - owned) * rule["diamonds"].integer(),
                 .props = {{item, owned}}};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(tooPoor, why);
-    keep(call.server, {call.accid, accid, int(kind), item, num, call.server.now()});
+    storeRequest(call.server, {call.accid, accid, int(kind), item, num, call.server.now()});
     scheduleAnswer(call, accid, "handle_establish_apply", 3, 4);
     return ok({{"costGold", price.gold}, {"costDiamonds", price.diamonds}});
 }
 
-// Whoever asked gets the token back, by mail, since they may be anywhere.
+// Sends the token back by mail, because the sender may be offline. A resident only waits before the next request to
+// this player.
 void returnToken(LocalServer& server, const Request& request) {
     if (Resident::byId(request.from)) {
         Json& declined = server.account(request.from).ensure("declined");
         declined.set(request.to, server.now());
-        if (declined.size() > kMostDeclined) declined.erase(std::string(declined.members()[0].first));
+        if (declined.size() > kMaxDeclined) declined.erase(std::string(declined.members()[0].first));
         return;
     }
-    Call theirs = callOf(server, request.from);
-    sendMail(theirs, "信物退回",
+    Call senderCall = callOf(server, request.from);
+    sendMail(senderCall, "信物退回",
              server.readAccount(request.to)["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request.item), request.num}}});
 }
 
-// What this player has asked for, or was asked, and neither can accept any more.
+// Declines all requests of and to a player that can't be accepted any more.
 void declineWithoutRoom(LocalServer& server, const std::string& accid) {
     migratePairs(server);
-    std::vector<Request> all = requestsTo(server, accid);
+    std::vector<Request> requests = requestsTo(server, accid);
     for (const Json& to : server.readAccount(accid)["relationAsked"])
-        if (const std::optional<Request> own = requestOf(server, accid, to.text())) all.push_back(*own);
-    for (const Request& request : all) {
+        if (const std::optional<Request> request = requestOf(server, accid, to.text())) requests.push_back(*request);
+    for (const Request& request : requests) {
         if (hasRoom(server, request.from, request.kind) && hasRoom(server, request.to, request.kind)) continue;
-        forget(server, request);
+        removeRequest(server, request);
         returnToken(server, request);
     }
 }
 
-// Whom this player has asked may never come back.
+// Takes back the caller's requests that got no answer in time.
 void expireRequests(Call& call) {
     const int64_t now = call.server.now();
-    for (const Json asked = call.account["relationAsked"]; const Json& to : asked) {
-        const std::optional<Request> own = requestOf(call.server, call.accid, to.text());
-        if (!own) continue;
-        if (own->at <= 0 || own->at > now) {  // it counts from now on
-            call.server.account(own->to).ensure("relationRequests").find("from", own->from)->set("at", now);
-        } else if (now - own->at >= kRequestLifetimeMillis) {
-            forget(call.server, *own);
-            returnToken(call.server, *own);
+    for (const Json sentTo = call.account["relationAsked"]; const Json& to : sentTo) {
+        const std::optional<Request> request = requestOf(call.server, call.accid, to.text());
+        if (!request) continue;
+        if (request->at <= 0 || request->at > now) {  // the time is missing or in the future
+            call.server.account(request->to).ensure("relationRequests").find("from", request->from)->set("at", now);
+        } else if (now - request->at >= kRequestLifetimeMillis) {
+            removeRequest(call.server, *request);
+            returnToken(call.server, *request);
         }
     }
 }
-const OnPeriodEnd hanging([](Call& call) {
+const OnPeriodEnd ending([](Call& call) {
     declineWithoutRoom(call.server, call.accid);
     expireRequests(call);
 });
@@ -328,14 +331,14 @@ Json answerRequest(Call& call) {
     const int64_t answer = call.params["type"].integer();
     migratePairs(call.server);
     const std::optional<Request> request = requestOf(call.server, accid, call.accid);
-    if (!request || (answer != yes && answer != no)) return refused(notAsked, "这个申请已经不在了");
+    if (!request || (answer != yes && answer != no)) return refused(noRequest, "这个申请已经不在了");
     const int kind = request->kind;
-    forget(call.server, *request);
+    removeRequest(call.server, *request);
     if (answer == yes) {
-        for (const std::string& one : {call.accid, accid}) {
-            if (hasRoom(call.server, one, kind)) continue;
+        for (const std::string& player : {call.accid, accid}) {
+            if (hasRoom(call.server, player, kind)) continue;
             returnToken(call.server, *request);
-            return refused(full, std::string(one == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
+            return refused(full, std::string(player == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
         }
         const int64_t value = closeness(call.server, call.accid, accid), now = call.server.now();
         forBoth(call.server, call.accid, accid, [&](Json& pair) {
@@ -345,21 +348,22 @@ Json answerRequest(Call& call) {
             sayAsResident(call.server, call.accid, 2, kFriendsChannel,
                           std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
         else if (!Resident::byId(accid)) {
-            Call theirs = callOf(call.server, accid);
-            sendMail(theirs, "亲密关系",
+            Call senderCall = callOf(call.server, accid);
+            sendMail(senderCall, "亲密关系",
                      call.account["user"]["nickname"].text() + "答应啦，从今天起你们就是" + kNames[size_t(kind)] + "！",
                      {});
         }
-        for (const std::string& one : {call.accid, accid}) declineWithoutRoom(call.server, one);
+        for (const std::string& player : {call.accid, accid}) declineWithoutRoom(call.server, player);
     } else {
         returnToken(call.server, *request);
     }
     return ok();
 }
 
-// --- To end one
+// --- Ending a relation
 
-// Absent: the two have none. Those of residents among themselves never end.
+// Returns the caller's entry, absent if there is none. Relations that residents have from the start have no entry, and
+// never end.
 const Json& pairWith(Call& call, const std::string& accid) {
     migratePairs(call.server);
     return call.account["relations"][accid];
@@ -368,14 +372,14 @@ const Json& pairWith(Call& call, const std::string& accid) {
 Json askToEnd(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const Json& pair = pairWith(call, accid);
-    if (!pair.exists()) return refused(nobody, "这段关系已经解除了");
+    if (!pair.exists()) return refused(notFound, "这段关系已经解除了");
     const std::string leaving = pair["leaving"].text();
     if (leaving == accid) {  // both want it
         endRelation(call.server, call.accid, accid);
         return ok({{"ended", true}});
     }
     if (leaving.empty()) {
-        forBoth(call.server, call.accid, accid, [&](Json& one) { one.set("leaving", call.accid); });
+        forBoth(call.server, call.accid, accid, [&](Json& entry) { entry.set("leaving", call.accid); });
         scheduleAnswer(call, accid, "handle_relieve_apply", 2, 3);
     }
     return ok();
@@ -386,7 +390,7 @@ Json answerEnd(Call& call) {
     const int64_t answer = call.params["type"].integer();
     const Json& pair = pairWith(call, accid);
     if (!pair.exists() || pair["leaving"].text() != accid || (answer != yes && answer != no))
-        return refused(notAsked, "这个申请已经不在了");
+        return refused(noRequest, "这个申请已经不在了");
     if (answer == yes) endRelation(call.server, call.accid, accid);
     else
         forBoth(call.server, call.accid, accid,
@@ -396,14 +400,14 @@ Json answerEnd(Call& call) {
 
 Json endAtOnce(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
-    if (pairWith(call, accid)["leaving"].text() != call.accid) return refused(notAsked, "这段关系已经有了新的变化");
+    if (pairWith(call, accid)["leaving"].text() != call.accid) return refused(noRequest, "这段关系已经有了新的变化");
     const int64_t cost = Economy::amount("relations.endAtOnce");
     if (std::string why = charge(call.account, {.diamonds = cost}); !why.empty()) return refused(tooPoor, why);
     endRelation(call.server, call.accid, accid);
     return ok({{"costDiamonds", cost}});
 }
 
-// --- What others ask of the player
+// --- Requests that the player has received
 
 Json requestRows(Call& call, int64_t type) {
     Json list = Json::list();
@@ -414,28 +418,28 @@ Json requestRows(Call& call, int64_t type) {
                           .set("guardScore", closeness(call.server, call.accid, request.from))
                           .set("text", std::string("想和你成为") + kNames[size_t(request.kind)]));
     } else {
-        for (const Relation& one : relationsOf(call.server, call.accid))
-            if (one.leaving == one.accid)
-                list.push(cardOf(call.server, one.accid)
-                              .set("guardScore", one.value)
-                              .set("friendType", one.kind)
+        for (const Relation& relation : relationsOf(call.server, call.accid))
+            if (relation.leaving == relation.accid)
+                list.push(cardOf(call.server, relation.accid)
+                              .set("guardScore", relation.value)
+                              .set("friendType", relation.kind)
                               .set("text", "想解除这段关系"));
     }
     return list;
 }
-Json isAsked(Call& call) {
+Json hasRequests(Call& call) {
     migratePairs(call.server);
     return !call.account["relationRequests"].empty() ||
            std::ranges::any_of(call.account["relations"].members(),
                                [](const Json::Member& pair) { return pair.second["leaving"].text() == pair.first; });
 }
 
-// --- Achievements: for each kind one level after the other, which pays twice, once of it for an advert
+// --- Achievements. Each kind has steps, one after the other. A step has a plain reward, and one for watching an ad.
 
 struct Step {
     int number = 0;
-    bool plain = false, advert = false;  // taken
-    int64_t level = 0, best = 0;         // to be reached, and the player's
+    bool plain = false, advert = false;  // whether these rewards were claimed
+    int64_t level = 0, best = 0;         // to be reached, and reached so far
     bool reached() const { return best >= level; }
     bool done() const { return plain && advert; }
 };
@@ -443,12 +447,12 @@ Step stepOf(Call& call, int kind) {
     const Json record = call.account["relationSteps"][std::to_string(kind)];
     Step step{int(record["step"].integer()), record["plain"].flag(), record["advert"].flag()};
     step.level = Economy::at("relations.steps")[step.number]["level"].integer();
-    step.best = record["best"].integer();  // stays, whatever becomes of the relation
-    for (const Relation& one : relationsOf(call.server, call.accid))
-        if (one.kind == kind) step.best = std::max<int64_t>(step.best, levelOf(one.value).level);
+    step.best = record["best"].integer();  // also counts ended relations
+    for (const Relation& relation : relationsOf(call.server, call.accid))
+        if (relation.kind == kind) step.best = std::max<int64_t>(step.best, levelOf(relation.value).level);
     return step;
 }
-void keep(Call& call, int kind, const Step& step) {
+void storeStep(Call& call, int kind, const Step& step) {
     call.account.ensure("relationSteps")
         .set(std::to_string(kind),
              {{"step", step.number}, {"plain", step.plain}, {"advert", step.advert}, {"best", step.best}});
@@ -466,12 +470,13 @@ Json achievements(Call& call) {
     Json list = Json::list();
     for (int kind = 0; kind < kKinds; ++kind) {
         const Step step = stepOf(call, kind);
-        keep(call, kind, step);
+        storeStep(call, kind, step);
         const Json& rule = Economy::at("relations.steps")[step.number];
+        enum Status { running, done, claimable };
+        Status status = step.reached() ? claimable : running;
+        if (step.done()) status = done;
         list.push({{"lv", step.level},
-                   {"status", step.done()      ? 1
-                              : step.reached() ? 2
-                                               : 0},
+                   {"status", int(status)},
                    {"commonGet", int(step.plain)},
                    {"adGet", int(step.advert)},
                    {"commonReward", rewardOf(rule["plain"].text())},
@@ -492,52 +497,54 @@ Json claim(Call& call) {
     for (int kind = 0; kind < kKinds; ++kind) {
         Step step = stepOf(call, kind);
         if (keyOf(kind, step) != call.params["taskKey"].text()) continue;
-        if (!step.reached()) return refused(notYet, "还没有达到这个等级");
-        bool& taken = advert ? step.advert : step.plain;
-        if (taken) return refused(already, "奖励已经领取过了");
-        taken = true;
+        if (!step.reached()) return refused(notReached, "还没有达到这个等级");
+        bool& claimed = advert ? step.advert : step.plain;
+        if (claimed) return refused(already, "奖励已经领取过了");
+        claimed = true;
         const Json& steps = Economy::at("relations.steps");
         const Goods won = goodsIn(steps[step.number][advert ? "advert" : "plain"].text());
         if (step.done() && step.number + 1 < int(steps.size())) step = {.number = step.number + 1, .best = step.best};
-        keep(call, kind, step);
+        storeStep(call, kind, step);
         return ok(reward(call, won));
     }
     return refused(already, "奖励已经领取过了");
 }
 
-// --- The board: pairs of each kind, by what came in the week or ever. The first places of a week are paid in gifts
+// --- The boards. Each kind has one for the week and one for all time. The best pairs of a week get gifts.
 
-// A list for each kind, of each week and of all time, that the server keeps. On it stands the one of the two with the
-// smaller id, and the value says by its rest which of their relations it is. Residents of old have the last number.
-constexpr int64_t kPackFactor = 16, kInitialPair = kPackFactor - 1, kMostValue = INT64_MAX / kPackFactor - 1;
+// The server keeps a ranked list for each board. A pair is listed under the smaller id. The value is the closeness
+// times kPackFactor, plus the position in that player's `relations`. Pairs that residents have from the start have the
+// position kInitialPair.
+constexpr int64_t kPackFactor = 16, kInitialPair = kPackFactor - 1, kMaxCloseness = INT64_MAX / kPackFactor - 1;
 
 std::string listNameOf(int64_t kind, Period period, int64_t week) {
     return "relations " + std::to_string(kind) + (period == Period::week ? " " + std::to_string(week) : "");
 }
-int64_t packedValue(int64_t value, int64_t which) {
-    return std::clamp<int64_t>(value, 0, kMostValue) * kPackFactor + which;
+int64_t packedValue(int64_t value, int64_t position) {
+    return std::clamp<int64_t>(value, 0, kMaxCloseness) * kPackFactor + position;
 }
 
-void enter(const Json& account, const EnterList& enter) {
-    int64_t which = 0;
+void enterPairs(const Json& account, const EnterList& enter) {
+    int64_t nextPosition = 0;
     for (const auto& [other, pair] : account["relations"].members()) {
-        const int64_t place = which++, kind = pair["kind"].integer();
-        if (other < account["accid"].text() || place >= kInitialPair) continue;
+        const int64_t position = nextPosition++, kind = pair["kind"].integer();
+        if (other < account["accid"].text() || position >= kInitialPair) continue;
         if (const int64_t value = pair["value"].integer(); value > 0)
-            enter(listNameOf(kind, Period::all, 0), packedValue(value, place));
+            enter(listNameOf(kind, Period::all, 0), packedValue(value, position));
         if (const Json& week = pair["week"]; week[1].integer() > 0)
-            enter(listNameOf(kind, Period::week, week[0].integer()), packedValue(week[1].integer(), place));
+            enter(listNameOf(kind, Period::week, week[0].integer()), packedValue(week[1].integer(), position));
     }
 }
 
-// As it stood at that moment, the closest first.
-Standings pairsOn(LocalServer& server, int kind, Period period, int64_t at) {
+// Returns the board as it was at a moment, the closest pair first.
+Standings pairsOnBoard(LocalServer& server, int kind, Period period, int64_t at) {
     migratePairs(server);
     std::vector<Standing> residents;
-    const std::vector<int64_t> lived = simulatedScores("intimacy", period, at);
+    const std::vector<int64_t> scores = simulatedScores("intimacy", period, at);
     for (Resident who{1}; who.number <= kResidents; ++who.number)
         if (const Resident other = initialPartner(who, kind); other.number > who.number)
-            if (const int64_t value = initialCloseness(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]);
+            if (const int64_t value =
+                    initialCloseness(scores[size_t(who.number) - 1], scores[size_t(other.number) - 1]);
                 value > 0)
                 residents.push_back({who.accid(), packedValue(value, kInitialPair)});
     return {server, listNameOf(kind, period, periodAt(Period::week, at)), std::move(residents)};
@@ -549,13 +556,13 @@ struct Row {
 };
 Row rowOf(LocalServer& server, int kind, const Standing& standing) {
     const auto& [accid, value] = standing;
-    const int64_t which = value % kPackFactor;
+    const int64_t position = value % kPackFactor;
     return {value / kPackFactor, accid,
-            which == kInitialPair ? initialPartner(Resident::byId(accid), kind).accid()
-                                  : server.readAccount(accid)["relations"].members()[size_t(which)].first};
+            position == kInitialPair ? initialPartner(Resident::byId(accid), kind).accid()
+                                     : server.readAccount(accid)["relations"].members()[size_t(position)].first};
 }
 
-// "": none. Some prizes take turns, week by week.
+// Returns "" if there is no prize. Some places get another one each week.
 std::string prizeAt(int64_t place, int64_t week) {
     for (const Json& step : Economy::at("relations.week")) {
         if (place > step["to"].integer()) continue;
@@ -568,15 +575,15 @@ std::string prizeAt(int64_t place, int64_t week) {
 Json board(Call& call) {
     constexpr int64_t kPage = 20;
     const Period period = call.params["type"].text() == "week" ? Period::week : Period::all;
-    const int64_t asked = call.params["relationship"].integer();
-    if (asked < 1 || asked > kKinds) return refused(nobody, "没有这个榜单");
-    const int kind = int(asked) - 1;
+    const int64_t kindNumber = call.params["relationship"].integer();
+    if (kindNumber < 1 || kindNumber > kKinds) return refused(notFound, "没有这个榜单");
+    const int kind = int(kindNumber) - 1;
     const int64_t now = call.server.now(), week = periodAt(Period::week, now);
-    const Standings all = pairsOn(call.server, kind, period, now);
+    const Standings pairs = pairsOnBoard(call.server, kind, period, now);
     Json list = Json::list();
-    const RowsOfPage page(call.params["page_num"].integer(1), kPage, all.size());
+    const RowsOfPage page(call.params["page_num"].integer(1), kPage, pairs.size());
     for (int64_t i = page.first; i < page.end; ++i) {
-        const Row row = rowOf(call.server, kind, all[i]);
+        const Row row = rowOf(call.server, kind, pairs[i]);
         Json both = Json::list();
         for (const std::string& accid : {row.one, row.other}) {
             Json card = cardOf(call.server, accid);
@@ -592,76 +599,78 @@ Json board(Call& call) {
 }
 
 void closeWeek(LocalServer& server, int64_t end) {
-    const int64_t counted = periodAt(Period::week, end);
+    const int64_t week = periodAt(Period::week, end);
     for (int kind = 0; kind < kKinds; ++kind) {
-        const Standings all = pairsOn(server, kind, Period::week, end);
-        std::vector<Row> best;  // the letters change records, and with them perhaps the lists
-        while (int64_t(best.size()) < all.size() && !prizeAt(int64_t(best.size()) + 1, counted).empty())
-            best.push_back(rowOf(server, kind, all[int64_t(best.size())]));
-        for (size_t i = 0; i < best.size(); ++i)
-            for (const auto& [accid, other] : {std::pair(best[i].one, best[i].other), {best[i].other, best[i].one}}) {
+        const Standings pairs = pairsOnBoard(server, kind, Period::week, end);
+        std::vector<Row> winners;  // collected first, because mail changes accounts and perhaps the lists
+        while (int64_t(winners.size()) < pairs.size() && !prizeAt(int64_t(winners.size()) + 1, week).empty())
+            winners.push_back(rowOf(server, kind, pairs[int64_t(winners.size())]));
+        for (size_t i = 0; i < winners.size(); ++i)
+            for (const auto& [accid, other] :
+                 {std::pair(winners[i].one, winners[i].other), {winners[i].other, winners[i].one}}) {
                 if (Resident::byId(accid)) continue;
-                Call theirs = callOf(server, accid);
-                sendMail(theirs, "亲密榜奖励",
+                Call winnerCall = callOf(server, accid);
+                sendMail(winnerCall, "亲密榜奖励",
                          "上周你和" + server.readAccount(other)["user"]["nickname"].text() + "在" +
                              kNames[size_t(kind)] + "周榜排在第" + std::to_string(i + 1) + "名，礼物请查收！",
-                         goodsIn(prizeAt(int64_t(i) + 1, counted)));
+                         goodsIn(prizeAt(int64_t(i) + 1, week)));
             }
     }
 }
-const OnSharedPeriodEnd week("relations", "week", Period::week, closeWeek);
+const OnSharedPeriodEnd weekEnd("relations", "week", Period::week, closeWeek);
 
-// --- The profile's page: the dearest has a place of their own, the friends those that the player gave them
+// --- Relations on the profile. The partner (kPartner) has a place of its own. The player chooses the other places.
 
 Json placesOf(LocalServer& server, const std::string& accid) {
-    std::vector<Relation> all = relationsOf(server, accid);
+    std::vector<Relation> relations = relationsOf(server, accid);
     const Json places = server.readAccount(accid)["relationPlaces"];
     Json list = Json::list();
     int next = 0;
-    for (const Relation& one : all) {
+    for (const Relation& relation : relations) {
         int64_t place = 0;
-        if (one.kind != kDearest)
-            place = Resident::byId(accid) ? std::min(++next, kPlaces + 1) : places[one.accid].integer(-1);
+        if (relation.kind != kPartner)
+            place = Resident::byId(accid) ? std::min(++next, kPlaces + 1) : places[relation.accid].integer(-1);
         if (place < 0 || place > kPlaces) continue;
-        list.push(cardOf(server, one.accid).set("location", place).set("friendType", one.kind));
+        list.push(cardOf(server, relation.accid).set("location", place).set("friendType", relation.kind));
     }
     return list;
 }
 
 Json profileRelations(Call& call) {
     const std::string accid = call.params["other_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(nobody, "该玩家不存在");
+    if (!call.server.knows(accid)) return refused(notFound, "该玩家不存在");
     return ok({{"list", placesOf(call.server, accid)}});
 }
 
 Json selectableRelations(Call& call) {
     Json list = Json::list();
-    for (const Relation& one : relationsOf(call.server, call.accid))
-        if (one.kind != kDearest)
-            list.push(cardOf(call.server, one.accid).set("friendType", one.kind).set("guardScore", one.value));
+    for (const Relation& relation : relationsOf(call.server, call.accid))
+        if (relation.kind != kPartner)
+            list.push(
+                cardOf(call.server, relation.accid).set("friendType", relation.kind).set("guardScore", relation.value));
     return ok({{"list", list}});
 }
 
 Json setPlace(Call& call) {
     const int64_t place = call.params["location"].integer();
     const std::string accid = call.params["otherAccid"].text();
-    if (place < 1 || place > kPlaces) return refused(nobody, "没有这个位置");
+    if (place < 1 || place > kPlaces) return refused(notFound, "没有这个位置");
     if (!accid.empty()) {
         const std::optional<Relation> relation = relationWith(call, accid);
-        if (!relation || relation->kind == kDearest) return refused(nobody, "这段关系已经解除了");
+        if (!relation || relation->kind == kPartner) return refused(notFound, "这段关系已经解除了");
     }
     Json kept = Json::object();
     const Json places = call.account["relationPlaces"];
-    for (const auto& [other, old] : places.members())
-        if (old != place && other != accid) kept.set(other, old);
+    for (const auto& [other, oldPlace] : places.members())
+        if (oldPlace != place && other != accid) kept.set(other, oldPlace);
     if (!accid.empty()) kept.set(accid, place);
     call.account.set("relationPlaces", kept);
     return ok();
 }
 
-// --- What friends who live here do by themselves, while the player is there
+// --- What residents do while a player is online
 
-// Some would like a relation, each on other days.
+// Some residents ask for a relation, each on other days.
 void proposeRelation(Call& call, const std::string& player) {
     const int64_t now = call.server.now();
     const Resident who = Resident::byId(call.accid);
@@ -675,36 +684,40 @@ void proposeRelation(Call& call, const std::string& player) {
     apply(call);
 }
 
-// Whoever is close gives something small. When neither has given for long, one or another wants to leave.
+// A random friend acts: asks for a relation, or if there is one, sends a small gift. If neither has given anything for
+// long, the friend may want to end it.
 void actOnRelation(Call& call) {
-    constexpr int64_t kCold = 14 * kDayMillis;
-    constexpr int kFaithful = 4,
-                  kCloser = 4;  // one of so many wants to leave; who is close thinks of the player so much more often
+    constexpr int64_t kColdMillis = 14 * kDayMillis;
+    // A friend with a relation is picked kRelationWeight times as often.
+    constexpr int kEndsOneIn = 4, kRelationWeight = 4;
     const std::string player = pickOnlinePlayer(call);
     if (player.empty()) return;
     const int64_t now = call.server.now();
-    std::vector<Resident> there;
+    std::vector<Resident> friendsOnline;
     for (const Json& id : call.server.readAccount(player)["follows"])
         if (const Resident one = Resident::byId(id.text()); one && one.isOnline(now))
-            there.insert(there.end(), call.server.readAccount(player)["relations"].has(one.accid()) ? kCloser : 1, one);
-    if (there.empty()) return;
+            friendsOnline.insert(friendsOnline.end(),
+                                 call.server.readAccount(player)["relations"].has(one.accid()) ? kRelationWeight : 1,
+                                 one);
+    if (friendsOnline.empty()) return;
     const std::string question = "moves " + std::to_string(now);
-    const Resident who = there[size_t(Resident{}.pick(question, int(there.size())))];
-    Call theirs = callOf(call.server, who.accid());
-    if (!friends(theirs, player)) return;
-    const Json& pair = pairWith(theirs, player);
-    if (!pair.exists()) return proposeRelation(theirs, player);
-    const bool cold = now - pair["warm"].integer() > kCold;
-    if (!cold || who.pick(question, kFaithful)) return sendLollipopAsResident(call.server, theirs.accid, player, 2);
-    theirs.params.set("otherAccid", player);
-    askToEnd(theirs);
+    const Resident who = friendsOnline[size_t(Resident{}.pick(question, int(friendsOnline.size())))];
+    Call residentCall = callOf(call.server, who.accid());
+    if (!followEachOther(residentCall, player)) return;
+    const Json& pair = pairWith(residentCall, player);
+    if (!pair.exists()) return proposeRelation(residentCall, player);
+    const bool cold = now - pair["warm"].integer() > kColdMillis;
+    if (!cold || who.pick(question, kEndsOneIn))
+        return sendLollipopAsResident(call.server, residentCall.accid, player, 2);
+    residentCall.params.set("otherAccid", player);
+    askToEnd(residentCall);
 }
 
-HallPart social[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", hasReward}};
-CentreRedDotsPart again[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", hasReward}};
+HallPart hallParts[] = {{"friendRelationApplyTips", hasRequests}, {"socialAchievementTips", hasReward}};
+CentreRedDotsPart centreParts[] = {{"friendRelationApplyTips", hasRequests}, {"socialAchievementTips", hasReward}};
 
 Feature feature("relations", [](Handlers& on) {
-    on.enterLists(enter);
+    on.enterLists(enterPairs);
     on.residentHabit(300, actOnRelation);
     on.link("my_relationship", myRelations);
     on.link("can_engage_list", candidates);
@@ -727,19 +740,21 @@ Feature feature("relations", [](Handlers& on) {
 });
 }  // namespace
 
-std::string dearestOf(LocalServer& server, const std::string& accid, int kind) {
-    for (const Relation& one : relationsOf(server, accid))
-        if (one.kind == kind) return one.accid;
+std::string closestRelation(LocalServer& server, const std::string& accid, int kind) {
+    for (const Relation& relation : relationsOf(server, accid))
+        if (relation.kind == kind) return relation.accid;
     return "";
 }
 
 void addCloseness(Call& call, const std::string& accid, int64_t value) {
-    closeSharedPeriods(call.server);  // the last week's, whose value this may replace
+    closeSharedPeriods(call.server);  // before this replaces the last week's value
     if (!pairWith(call, accid).exists()) return;
     const int64_t now = call.server.now(), number = periodAt(Period::week, now),
-                  all = closeness(call.server, call.accid, accid);
+                  total = closeness(call.server, call.accid, accid);
     forBoth(call.server, call.accid, accid, [&](Json& pair) {
-        const int64_t before = pair["week"][0].integer(-1) == number ? pair["week"][1].integer() : 0;
-        pair.set("warm", now).set("value", all).set("week", Json::list({number, Whole::clampedSum(before, value)}));
+        const int64_t weekValue = pair["week"][0].integer(-1) == number ? pair["week"][1].integer() : 0;
+        pair.set("warm", now)
+            .set("value", total)
+            .set("week", Json::list({number, Whole::clampedSum(weekValue, value)}));
     });
 }

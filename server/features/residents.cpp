@@ -1,4 +1,4 @@
-// What the residents look like and have. What belongs to a single feature, it adds in its own file.
+// The looks and items of residents. What belongs to a single feature is in that feature's file.
 
 #include "server/Economy.h"
 #include "server/Players.h"
@@ -10,9 +10,9 @@ constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstEffect = 2001, kLastEffect 
               kLastPendant = 3499;
 constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20,
               kMostFollowed = 30;
-constexpr int kSilent = 4;  // one of so many has no signature
+constexpr int kUnsignedOneIn = 4;  // one in so many has no signature
 
-// All that can be worn, with what it adds to the dress value, the cheapest first.
+// All wearable items with the dress value that they add, the cheapest first.
 const std::vector<std::pair<int64_t, int>>& wardrobe() {
     static const auto all = [] {
         std::vector<std::pair<int64_t, int>> items;
@@ -24,7 +24,7 @@ const std::vector<std::pair<int64_t, int>>& wardrobe() {
     return all;
 }
 
-// All that the dress value reaches for, and at least one.
+// Returns the cheapest items in a range of ids, as many as a resident with this dress value can have. At least one.
 std::vector<int> affordable(int first, int last, int64_t dress) {
     std::vector<int> items;
     for (const auto& [adds, item] : wardrobe()) {
@@ -36,7 +36,7 @@ std::vector<int> affordable(int first, int last, int64_t dress) {
     return items;
 }
 
-// One of the best of them, so that not everybody wears the same.
+// Returns one of the best items, so that not all residents wear the same.
 int pickFavourite(const std::vector<int>& items, const Resident& who, const char* question) {
     constexpr int kFavourites = 4;
     return items[items.size() - 1 - size_t(who.pick(question, std::min(kFavourites, int(items.size()))))];
@@ -49,8 +49,8 @@ void fillResident(Json& account, const Resident& who) {
               effect = pickFavourite(affordable(kFirstEffect, kLastEffect, dress / 2), who, "effect");
     const int pendant =
         who.pick("pendant", 3) ? pickFavourite(affordable(kFirstPendant, kLastPendant, dress / 2), who, "charm") : 0;
-    for (int one : {effect, pendant})
-        if (one) skins.push_back(one);
+    for (int item : {effect, pendant})
+        if (item) skins.push_back(item);
     const Resident::Home home = who.home();
     const Json& signatures = table("residents")["signatures"];
     for (int i = who.pick("follows", kMostFollowed); i > 0; --i)
@@ -65,7 +65,7 @@ void fillResident(Json& account, const Resident& who) {
         .set("age", kYoungest + who.pick("age", kOldest - kYoungest))
         .set("location", {{"province", home.province}, {"city", home.city}})
         .set("signature",
-             who.pick("signs", kSilent) ? signatures[who.pick("signature", int(signatures.size()))] : Json(""))
+             who.pick("signs", kUnsignedOneIn) ? signatures[who.pick("signature", int(signatures.size()))] : Json(""))
         .set("is_new", false)
         .set("dress_lv", std::max<int64_t>(1, dress / 100));
     account.ensure("skins").set("owned", skins).set("worn", skin).set("killSkin", effect).set("pendant", pendant);

@@ -1,4 +1,5 @@
-// Reward ladders over what was paid or spent: of a day or a whole round, all of it or the largest payment.
+// Events with rewards for payments and for spending diamonds. They count a day or a whole round, and either the total
+// or the largest payment.
 
 #include <algorithm>
 #include <list>
@@ -17,8 +18,8 @@ struct Ladder {
     const char* title;
     int place, fromDay;
     bool daily;
-    int64_t Spending::*counts;
-    const char* step;  // of each row
+    int64_t Spending::*measure;
+    const char* rowTitle;  // stands before the amount in each row of the event's page
 };
 constexpr Ladder kLadders[] = {
     {2, "每日累充", 40, 2, true, &Spending::paidYuan, "今日充值"},
@@ -30,95 +31,98 @@ constexpr Ladder kLadders[] = {
 };
 
 struct LadderEvent {
-    LadderEvent(const Ladder& of, CentreEventPara para) : ladder(&of), event(std::move(para)) {}
+    LadderEvent(const Ladder& source, CentreEventPara para) : ladder(&source), event(std::move(para)) {}
     const Ladder* ladder;
     CentreEvent event;
 };
 std::list<LadderEvent>& ladderEvents() {
-    static std::list<LadderEvent> all;
-    return all;
+    static std::list<LadderEvent> instance;
+    return instance;
 }
 
 const Json& steps(const Ladder& ladder) { return Economy::at("activities.ladders")[std::to_string(ladder.type)]; }
 
-int64_t counted(Call& call, const LadderEvent& one) {
+int64_t amountOf(Call& call, const LadderEvent& ladderEvent) {
     const int64_t now = call.server.now(), today = gameDay(now);
-    return spendingBetween(call, one.ladder->daily ? dayStart(today) : one.event.start(now), dayStart(today + 1)).*
-           one.ladder->counts;
+    return spendingBetween(call, ladderEvent.ladder->daily ? dayStart(today) : ladderEvent.event.start(now),
+                           dayStart(today + 1)).*
+           ladderEvent.ladder->measure;
 }
 
-// What was reached in that time, but for the rungs that were claimed.
-Goods unclaimed(Call& call, const Ladder& ladder, int64_t from, int64_t to, const Json& taken) {
-    const int64_t amount = spendingBetween(call, from, to).*ladder.counts;
-    Goods left;
+// Returns the rewards that the player has reached in this time and not claimed.
+Goods unclaimed(Call& call, const Ladder& ladder, int64_t from, int64_t to, const Json& claimedSteps) {
+    const int64_t amount = spendingBetween(call, from, to).*ladder.measure;
+    Goods total;
     for (const auto& [need, goods] : steps(ladder).members())
-        if (const int64_t rung = std::atoll(need.c_str()); amount >= rung && !taken.contains(rung))
-            left += goodsIn(goods.text());
-    return left;
+        if (const int64_t step = std::atoll(need.c_str()); amount >= step && !claimedSteps.contains(step))
+            total += goodsIn(goods.text());
+    return total;
 }
 
-// A daily ladder begins again each day. `record` tells of the last one that was looked at.
-Goods unclaimedDays(Call& call, const LadderEvent& one, const Json& record, int64_t end) {
-    Goods left;
-    const int64_t last = record["day"].integer();
-    for (int64_t day = std::max(last, gameDay(one.event.roundStart(record))); day < end; ++day)
-        left += unclaimed(call, *one.ladder, dayStart(day), dayStart(day + 1), day == last ? record["taken"] : Json());
-    return left;
+// Returns the unclaimed rewards of a daily ladder, for all days from the record's day to the one before `end`.
+Goods unclaimedDays(Call& call, const LadderEvent& ladderEvent, const Json& record, int64_t end) {
+    Goods total;
+    const int64_t recordDay = record["day"].integer();
+    for (int64_t day = std::max(recordDay, gameDay(ladderEvent.event.roundStart(record))); day < end; ++day)
+        total += unclaimed(call, *ladderEvent.ladder, dayStart(day), dayStart(day + 1),
+                           day == recordDay ? record["taken"] : Json());
+    return total;
 }
 
-void endRound(Call& call, const LadderEvent& one, const Json& record) {
-    const int64_t from = one.event.roundStart(record), to = one.event.end(from);
-    sendUnclaimed(call, one.ladder->title,
-                  one.ladder->daily ? unclaimedDays(call, one, record, gameDay(to))
-                                    : unclaimed(call, *one.ladder, from, to, record["taken"]));
+void endRound(Call& call, const LadderEvent& ladderEvent, const Json& record) {
+    const int64_t from = ladderEvent.event.roundStart(record), to = ladderEvent.event.end(from);
+    sendUnclaimed(call, ladderEvent.ladder->title,
+                  ladderEvent.ladder->daily ? unclaimedDays(call, ladderEvent, record, gameDay(to))
+                                            : unclaimed(call, *ladderEvent.ladder, from, to, record["taken"]));
 }
 
-// The rungs that were claimed: of the day where the ladder begins again each day.
-Json& taken(Call& call, const LadderEvent& one) {
-    Json& mine = one.event.playerRecord(call);
-    const int64_t day = one.ladder->daily ? gameDay(call.server.now()) : 0;
-    if (!mine["taken"].isList() || mine["day"].integer() != day) {
-        if (one.ladder->daily && !mine["closed"].flag())
-            sendUnclaimed(call, one.ladder->title, unclaimedDays(call, one, mine, day));
-        mine.set("day", day).set("taken", Json::list());
+// Returns the steps whose rewards the player has claimed, today if the ladder is daily.
+Json& claimedSteps(Call& call, const LadderEvent& ladderEvent) {
+    Json& record = ladderEvent.event.playerRecord(call);
+    const int64_t day = ladderEvent.ladder->daily ? gameDay(call.server.now()) : 0;
+    if (!record["taken"].isList() || record["day"].integer() != day) {
+        if (ladderEvent.ladder->daily && !record["closed"].flag())
+            sendUnclaimed(call, ladderEvent.ladder->title, unclaimedDays(call, ladderEvent, record, day));
+        record.set("day", day).set("taken", Json::list());
     }
-    return mine.ensure("taken");
+    return record.ensure("taken");
 }
 const OnPeriodEnd days([](Call& call) {
-    for (const LadderEvent& one : ladderEvents()) taken(call, one);
+    for (const LadderEvent& ladderEvent : ladderEvents()) claimedSteps(call, ladderEvent);
 });
 
-RewardState stateOf(Call& call, const LadderEvent& one, int64_t need) {
-    return rewardState(taken(call, one).contains(need), counted(call, one) >= need);
+RewardState stateOf(Call& call, const LadderEvent& ladderEvent, int64_t need) {
+    return rewardState(claimedSteps(call, ladderEvent).contains(need), amountOf(call, ladderEvent) >= need);
 }
 
 const LadderEvent* requestedLadder(Call& call) {
-    const auto found = std::ranges::find_if(ladderEvents(), [&](const LadderEvent& one) {
-        return one.event.id(call.server.now()) == call.params["actId"].integer() && one.event.isRunning(call);
+    const auto found = std::ranges::find_if(ladderEvents(), [&](const LadderEvent& candidate) {
+        return candidate.event.id(call.server.now()) == call.params["actId"].integer() &&
+               candidate.event.isRunning(call);
     });
     return found == ladderEvents().end() ? nullptr : &*found;
 }
 
 Json page(Call& call) {
-    const LadderEvent* one = requestedLadder(call);
-    if (!one) return CentreEvent::endedReply();
+    const LadderEvent* ladderEvent = requestedLadder(call);
+    if (!ladderEvent) return CentreEvent::endedReply();
     Json list = Json::list();
-    for (const auto& [need, goods] : steps(*one->ladder).members()) {
+    for (const auto& [need, goods] : steps(*ladderEvent->ladder).members()) {
         const int64_t amount = std::atoll(need.c_str());
         list.push({{"need", amount},
-                   {"state", int(stateOf(call, *one, amount))},
+                   {"state", int(stateOf(call, *ladderEvent, amount))},
                    {"reward", contentOf(goodsIn(goods.text()))}});
     }
-    return ok({{"recharged", counted(call, *one)}, {"title", one->ladder->step}, {"list", list}});
+    return ok({{"recharged", amountOf(call, *ladderEvent)}, {"title", ladderEvent->ladder->rowTitle}, {"list", list}});
 }
 
 Json claim(Call& call) {
-    const LadderEvent* one = requestedLadder(call);
-    if (!one) return CentreEvent::endedReply();
+    const LadderEvent* ladderEvent = requestedLadder(call);
+    if (!ladderEvent) return CentreEvent::endedReply();
     const int64_t need = call.params["amount"].integer();
-    const Json& goods = steps(*one->ladder)[std::to_string(need)];
-    if (!goods.exists() || stateOf(call, *one, need) != claimable) return refused(kRefused, "现在还不能领取");
-    taken(call, *one).push(need);
+    const Json& goods = steps(*ladderEvent->ladder)[std::to_string(need)];
+    if (!goods.exists() || stateOf(call, *ladderEvent, need) != claimable) return refused(kRefused, "现在还不能领取");
+    claimedSteps(call, *ladderEvent).push(need);
     return ok(reward(call, goodsIn(goods.text())));
 }
 
@@ -128,16 +132,18 @@ Feature feature("rewardLadders", [](Handlers& on) {
 });
 
 const LadderEvent& ladderEventOf(int type) {
-    return *std::ranges::find(ladderEvents(), type, [](const LadderEvent& each) { return each.ladder->type; });
+    return *std::ranges::find(ladderEvents(), type,
+                              [](const LadderEvent& candidate) { return candidate.ladder->type; });
 }
-const bool listed = [] {
+// Returns the flag for the event's red dot.
+Json dotsOf(Call& call, const LadderEvent& ladderEvent) {
+    for (const auto& [need, goods] : steps(*ladderEvent.ladder).members())
+        if (stateOf(call, ladderEvent, std::atoll(need.c_str())) == claimable) return Json::list({true});
+    return Json::list({false});
+}
+const bool registered = [] {
     for (const Ladder& ladder : kLadders) {
-        auto dots = [type = ladder.type](Call& call) {
-            const LadderEvent& one = ladderEventOf(type);
-            for (const auto& [need, goods] : steps(*one.ladder).members())
-                if (stateOf(call, one, std::atoll(need.c_str())) == claimable) return Json::list({true});
-            return Json::list({false});
-        };
+        auto dots = [type = ladder.type](Call& call) { return dotsOf(call, ladderEventOf(type)); };
         auto settle = [type = ladder.type](Call& call, const Json& record) {
             endRound(call, ladderEventOf(type), record);
         };

@@ -1,5 +1,6 @@
-// The first seven days of a player: each day of login opens a stage of three tasks, and who has claimed them all gets its
-// box. Two of the boxes hold one of six skins. What was begun can be finished in the week after.
+// The event for a new player's first seven days of login. Each day opens a stage with three tasks. A player who has
+// claimed them all can open the stage's box. Two of the boxes contain one of six skins. The event ends a week after the
+// last stage has opened.
 
 #include "server/Economy.h"
 #include "server/features/EventHelpers.h"
@@ -12,11 +13,11 @@
 
 namespace {
 constexpr int kOver = 1, kNotYet = 2;
-constexpr int kActivity = 1, kPosters = 3;  // as the game numbers them
+constexpr int kActivity = 1, kPosters = 3;  // numbers that the game knows
 
 const Json& stages() { return Economy::at("sevenDays.stages"); }
 
-// What was counted for a kind of task, by the key that the game knows it by.
+// Returns the player's progress in a kind of task. `key`: the name that the game has for it.
 int64_t progressIn(const Json& account, const std::string& key) {
     if (key == "endless_score") return account["endless"]["best"].integer();
     if (key == "endless_play") return account["endless"]["played"].integer();
@@ -55,7 +56,7 @@ bool isRunning(const Json& account) {
         if (boxState(account, stage) != claimed) return true;
     return false;
 }
-bool anyReady(const Json& account) {
+bool hasClaimable(const Json& account) {
     for (int stage = 0; isOpen(account, stage); ++stage) {
         if (boxState(account, stage) == claimable) return true;
         for (const Json& task : stages()[stage]["tasks"])
@@ -64,15 +65,15 @@ bool anyReady(const Json& account) {
     return false;
 }
 
-// --- The answers
+// --- Replies
 
 Json stageOf(const Json& account, int stage) {
     const Json& row = stages()[stage];
     Json tasks = Json::list();
     for (const Json& task : row["tasks"]) {
         const int64_t need = task["need"].integer();
-        Json told = contentOf(goodsIn(task["goods"].text()));
-        tasks.push(told.set("name", task["text"])
+        Json row = contentOf(goodsIn(task["goods"].text()));
+        tasks.push(row.set("name", task["text"])
                        .set("key", task["counts"])
                        .set("need", need)
                        .set("complete", std::min(need, progressIn(account, task["counts"].text())))
@@ -106,7 +107,7 @@ Json claimTask(Call& call) {
     return refused(kNotYet, "没有这个任务");
 }
 
-// One that the player doesn't have, as long as there is one. `draw`: of several at the same time.
+// Draws a skin, if possible one that the player lacks. `draw`: counts the skins that are drawn in the same call.
 int drawSkin(Call& call, int draw = 0) {
     std::vector<int> skins;
     for (bool owned : {false, true}) {
@@ -129,52 +130,53 @@ Json claimBox(Call& call) {
     Json content = contentOf(goods), won = Json::list();
     if (stages()[stage]["skin"].flag()) {
         const int skin = drawSkin(call);
-        const Prop got = skinOrPieces(call.account, skin);
-        won.push({{"id", skin}, {"num", 1}, {"changeId", got.id == skin ? 0 : got.id}, {"changeNum", got.num}});
-        goods.props.push_back(got);
+        const Prop prop = skinOrPieces(call.account, skin);
+        won.push({{"id", skin}, {"num", 1}, {"changeId", prop.id == skin ? 0 : prop.id}, {"changeNum", prop.num}});
+        goods.props.push_back(prop);
     }
     claimsOf(call, stage).set("box", {{"prop", won}});
-    const Json told = reward(call, goods);
-    return ok(content.set("lotterySkin", won).set("dressInfo", told["dressInfo"]));
+    const Json reply = reward(call, goods);
+    return ok(content.set("lotterySkin", won).set("dressInfo", reply["dressInfo"]));
 }
 
-// Who has finished all tasks of a day has earned its box, too.
+// Ends the event, and sends unclaimed rewards by mail. They include the boxes of all stages whose tasks are finished.
 void endDays(Call& call) {
     const Json& history = call.account["history"];
     const int64_t days = loginDaysOf(call.account) + (history["lastDay"].integer() != gameDay(call.server.now()));
     Json& event = call.account.ensure("sevenDays");
     if (days <= Economy::amount("sevenDays.days") || event["ended"].flag()) return;
     event.set("ended", true);
-    Goods left;
+    Goods unclaimed;
     int skins = 0;
     for (int stage = 0; isOpen(call.account, stage); ++stage) {
-        bool finished = boxState(call.account, stage) != claimed;
+        bool isFinished = boxState(call.account, stage) != claimed;
         for (const Json& task : stages()[stage]["tasks"]) {
             const RewardState status = statusOf(call.account, stage, task);
-            if (status == claimable) left += goodsIn(task["goods"].text());
-            finished &= status != unmet;
+            if (status == claimable) unclaimed += goodsIn(task["goods"].text());
+            isFinished &= status != unmet;
         }
-        if (!finished) continue;
-        left += goodsIn(stages()[stage]["box"].text());
-        if (stages()[stage]["skin"].flag()) left.props.push_back({drawSkin(call, skins++), 1});
+        if (!isFinished) continue;
+        unclaimed += goodsIn(stages()[stage]["box"].text());
+        if (stages()[stage]["skin"].flag()) unclaimed.props.push_back({drawSkin(call, skins++), 1});
     }
-    sendUnclaimed(call, "七日狂欢", left);
+    sendUnclaimed(call, "七日狂欢", unclaimed);
 }
 const OnPeriodEnd ending(endDays);
 
-// The poster comes once on each of these days.
+// The poster pops up once a day in the first seven days of login.
 Json entrance(Call& call) {
-    const bool on = isRunning(call.account);
+    const bool isOn = isRunning(call.account);
     Json& event = call.account.ensure("sevenDays");
     const int64_t today = gameDay(call.server.now());
-    const bool due = on && !call.account["veteran"].flag() && loginDaysOf(call.account) <= int64_t(stages().size()) &&
-                     event["poster"].integer() != today;
-    if (due) event.set("poster", today);
-    return {{"switch", on}, {"tips", on && anyReady(call.account)}, {"dailyPopup", due ? 0 : 1}};
+    const bool isPosterDue = isOn && !call.account["veteran"].flag() &&
+                             loginDaysOf(call.account) <= int64_t(stages().size()) &&
+                             event["poster"].integer() != today;
+    if (isPosterDue) event.set("poster", today);
+    return {{"switch", isOn}, {"tips", isOn && hasClaimable(call.account)}, {"dailyPopup", isPosterDue ? 0 : 1}};
 }
 HallPart hall("noviceRemain", entrance);
 
-// Each day of login has another poster.
+// The poster changes with each day of login.
 UserInfoPart look("popupConfig", [](Call& call) {
     const int64_t days = std::max<int64_t>(1, loginDaysOf(call.account));
     return Json::list({{{"actId", kActivity}, {"popupId", 1 + (days - 1) % kPosters}}});

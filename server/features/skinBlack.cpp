@@ -1,4 +1,4 @@
-// The skin night market: packs with a skin or several, for money.
+// The skin night market. It sells packs for money, each with one or several skins.
 
 #include "server/Dress.h"
 #include "server/Economy.h"
@@ -9,28 +9,29 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kFirst = 511;
+constexpr int kFirstProduct = 511;
 const CentreEvent event({.type = 25, .title = "皮肤夜市", .place = 65, .fromDay = 4});
 
 const Json& packs() { return Economy::at("activities.skinBlack"); }
 
-// What a pack of several holds: "14,1,100;213,1,100".
+// Returns the skins in a pack. The table has id, count and chance of each: "14,1,100;213,1,100". Empty if the item
+// itself is a skin.
 std::vector<int> contentsOf(int item) {
-    std::vector<int> all;
-    const std::vector<int64_t> in = numbersIn(table("items")[std::to_string(item)]["pram"].text());
-    for (size_t i = 0; i < in.size(); i += 3) all.push_back(int(in[i]));  // id, num, chance
-    return all;
+    std::vector<int> skins;
+    const std::vector<int64_t> numbers = numbersIn(table("items")[std::to_string(item)]["pram"].text());
+    for (size_t i = 0; i < numbers.size(); i += 3) skins.push_back(int(numbers[i]));
+    return skins;
 }
 
 Json page(Call& call) {
     const Json entry = event.entry(call);
     Json shop = Json::list();
-    int id = kFirst;
+    int id = kFirstProduct;
     for (const Json& pack : packs()) {
         const int item = int(pack["item"].integer());
         const Goods goods = goodsIn(pack["goods"].text());
-        Json several = Json::list();  // what is there already says what comes instead
-        for (int skin : contentsOf(item)) several.push(itemsOf({.props = {skinOrPieces(call.account, skin)}})[0]);
+        Json contents = Json::list();  // with the pieces that replace a skin that the player has
+        for (int skin : contentsOf(item)) contents.push(itemsOf({.props = {skinOrPieces(call.account, skin)}})[0]);
         shop.push(
             {{"id", id++},
              {"name", itemName(item)},
@@ -38,7 +39,7 @@ Json page(Call& call) {
              {"gold", goods.gold},
              {"diamonds", goods.diamonds},
              {"skin", int(hasAlready(call.account, item))},
-             {"contents", several},
+             {"contents", contents},
              {"prop",
               Json::list({{{"id", item}, {"num", 1}, {"dressNum", dressValueOf(item)}, {"debris", kSkinPieces}}})}});
     }
@@ -47,14 +48,17 @@ Json page(Call& call) {
 
 void give(Call& call, const Json& pack) {
     const int item = int(pack["item"].integer());
-    const std::vector<int> several = contentsOf(item);
-    if (several.empty()) return void(grantPurchase(call, goodsIn(pack["goods"].text()), item));
+    const std::vector<int> skins = contentsOf(item);
+    if (skins.empty()) {
+        grantPurchase(call, goodsIn(pack["goods"].text()), item);
+        return;
+    }
     reward(call, goodsIn(pack["goods"].text()));
-    for (int skin : several) grantPurchase(call, {}, skin);
+    for (int skin : skins) grantPurchase(call, {}, skin);
 }
 
 Feature feature("skinBlack", [](Handlers& on) {
-    int id = kFirst;
+    int id = kFirstProduct;
     for (const Json& pack : packs())
         event.sell({.id = id++,
                     .name = itemName(int(pack["item"].integer())),

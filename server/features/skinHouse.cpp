@@ -1,4 +1,4 @@
-// The skin house: sets of skins and what a fuller set brings, and the red dots of its tabs.
+// The skin house: sets of skins with their bonuses, the sum of all bonuses, and the red dots of its tabs.
 
 #include <algorithm>
 #include <map>
@@ -11,13 +11,15 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kNoSuchTheme = 404;
-constexpr int kFirstThemed = 10000;  // from there on the names of themed skins
-enum StepState { ahead, active, ready };
+constexpr int kNoSuchTheme = 404;         // error code
+constexpr int kFirstThemed = 10000;       // from this id on, the table `skinTheme` has themed skins
+enum StepState { ahead, active, ready };  // of a bonus: not reached, activated, or ready to be activated
 
+// A bonus for players who own `need` skins of a theme.
 struct Bonus {
     int need, attribute, value;
 };
+// By the id of the theme.
 const std::map<int64_t, std::vector<Bonus>> kBonuses{{1, {{2, 1, 10}, {3, 3, 200}, {5, 7, 1000}}},
                                                      {2, {{2, 1, 10}, {3, 4, 200}, {4, 2, 300}}},
                                                      {3, {{2, 1, 20}, {3, 5, 500}}},
@@ -29,11 +31,12 @@ const std::map<int64_t, std::vector<Bonus>> kBonuses{{1, {{2, 1, 10}, {3, 3, 200
                                                      {9, {{2, 7, 500}, {3, 4, 300}, {4, 2, 500}}},
                                                      {10, {{2, 1, 20}, {4, 3, 300}, {7, 7, 1000}}}};
 
+// A set of skins.
 struct Theme {
     std::string name;
     std::vector<int> skins;
 };
-// As the design data has them: each skin names its theme.
+// Returns all themes by their ids. The table `items` has the theme of each skin.
 const std::map<int64_t, Theme>& themes() {
     static const std::map<int64_t, Theme> all = [] {
         std::map<int64_t, Theme> found;
@@ -83,7 +86,7 @@ Json themeList(Call& call) {
     return ok({{"fighting", call.account["skins"]["worn"].integer(Skins::kBase)}, {"list", std::move(list)}});
 }
 
-// All steps that the player has reached in a theme.
+// Activates all bonuses of a theme that the player has reached.
 Json activate(Call& call) {
     auto found = themes().find(call.params["themeId"].integer());
     if (found == themes().end()) return refused(kNoSuchTheme, "没有这个主题");
@@ -96,9 +99,9 @@ Json activate(Call& call) {
 std::vector<Skins::BonusSource> allSources(Call& call) {
     std::vector<Skins::BonusSource> sources = Skins::skinSetSources(call);
     std::ranges::move(Skins::themedSkinSources(call), std::back_inserter(sources));
-    auto addFamily = [&](FamilyBonusKind part, Skins::BonusSource source) {
-        for (const Json& one : familyBonuses(call, part))
-            source.bonuses.push_back({int(one["id"].integer()), one["val"].integer()});
+    auto addFamily = [&](FamilyBonusKind kind, Skins::BonusSource source) {
+        for (const Json& bonus : familyBonuses(call, kind))
+            source.bonuses.push_back({int(bonus["id"].integer()), bonus["val"].integer()});
         sources.push_back(std::move(source));
     };
     const std::string family = familyIdOf(call.account);
@@ -110,7 +113,7 @@ std::vector<Skins::BonusSource> allSources(Call& call) {
     return sources;
 }
 
-// What all of it adds up to, and where it comes from.
+// Returns the sum for each attribute, with the sources that add to it.
 Json totals(Call& call) {
     const std::vector<Skins::BonusSource> sources = allSources(call);
     std::map<int, std::pair<int64_t, Json>> sums;
@@ -127,45 +130,45 @@ Json totals(Call& call) {
     return ok({{"list", list}});
 }
 
-bool makeable(Call& call, Skins::Kind kind) {
+bool canMakeAny(Call& call, Skins::Kind kind) {
     return std::ranges::any_of(Skins::all(kind), [&](int item) {
         return !hasAlready(call.account, item) &&
                propCount(call.account, Skins::pieceItemOf(item)) >= Skins::piecesNeeded(item);
     });
 }
 
-bool evolvable(Call& call) {
-    const int most = int(Economy::amount("evolve.levels"));
-    auto ready = [&](int skin) {
+bool canEvolveAny(Call& call) {
+    const int maxLevel = int(Economy::amount("evolve.levels"));
+    auto canEvolve = [&](int skin) {
         const int level = Skins::levelOf(call.account, skin);
         const Goods cost = Skins::evolveCost(skin, level);
-        return hasAlready(call.account, skin) && level < most &&
+        return hasAlready(call.account, skin) && level < maxLevel &&
                call.account["wallet"]["gold"].integer() >= cost.gold &&
                std::ranges::all_of(cost.props,
                                    [&](const Prop& prop) { return propCount(call.account, prop.id) >= prop.num; });
     };
-    return std::ranges::any_of(Skins::all(Skins::snake), ready) ||
-           std::ranges::any_of(Skins::all(Skins::themed), ready);
+    return std::ranges::any_of(Skins::all(Skins::snake), canEvolve) ||
+           std::ranges::any_of(Skins::all(Skins::themed), canEvolve);
 }
 
-Json tips(Call& call) {
-    bool theme = makeable(call, Skins::snake);
+Json redDots(Call& call) {
+    bool theme = canMakeAny(call, Skins::snake);
     for (const auto& [id, set] : themes())
         for (const Bonus& bonus : kBonuses.at(id)) theme |= stateOf(call, id, set, bonus) == ready;
     return {{"theme", theme},
-            {"skin", evolvable(call)},
-            {"killSkin", makeable(call, Skins::killEffect)},
-            {"pendant", makeable(call, Skins::pendant)}};
+            {"skin", canEvolveAny(call)},
+            {"killSkin", canMakeAny(call, Skins::killEffect)},
+            {"pendant", canMakeAny(call, Skins::pendant)}};
 }
 
-HallPart skinTips("skinTips", tips);
+HallPart skinTips("skinTips", redDots);
 
 Feature skinHouse("skinHouse", [](Handlers& on) {
     on.link("skinThemeInfo", themeInfo);
     on.link("skinThemeList", themeList);
     on.link("activation", activate);
     on.link("suitAddition", totals);
-    on.link("skintips_info", [](Call& call) { return ok(tips(call)); });
+    on.link("skintips_info", [](Call& call) { return ok(redDots(call)); });
 });
 }  // namespace
 
@@ -183,9 +186,9 @@ std::vector<Skins::BonusSource> Skins::skinSetSources(Call& call) {
 Json Skins::matchBonuses(const std::vector<Attribute>& attributes) {
     std::map<int, int64_t> sums;
     for (auto [id, value] : attributes) sums[id] += value;
-    Json adds = Json::list();
-    for (auto [id, value] : sums) adds.push({{"id", id}, {"val", value}});
-    return adds;
+    Json list = Json::list();
+    for (auto [id, value] : sums) list.push({{"id", id}, {"val", value}});
+    return list;
 }
 Json Skins::matchBonuses(const std::vector<BonusSource>& sources) {
     std::vector<Attribute> all;
@@ -195,21 +198,21 @@ Json Skins::matchBonuses(const std::vector<BonusSource>& sources) {
 
 std::vector<Skins::Attribute> Skins::wornBonuses(Call& call) {
     const int worn = firstFormOf(int(call.account["skins"]["worn"].integer(kBase)));
-    std::vector<Attribute> adds = attributes(worn, levelOf(call.account, worn));
-    std::ranges::move(slotBonuses(call, worn), std::back_inserter(adds));
-    return adds;
+    std::vector<Attribute> bonuses = attributes(worn, levelOf(call.account, worn));
+    std::ranges::move(slotBonuses(call, worn), std::back_inserter(bonuses));
+    return bonuses;
 }
 
-int64_t Skins::bonusOf(Call& call, BonusKind what) {
-    int64_t more = 0;
+int64_t Skins::bonusOf(Call& call, BonusKind kind) {
+    int64_t sum = 0;
     auto add = [&](const std::vector<Attribute>& attributes) {
-        for (auto [id, value] : attributes) more += id == int(what) ? value : 0;
+        for (auto [id, value] : attributes) sum += id == int(kind) ? value : 0;
     };
     add(wornBonuses(call));
     for (const BonusSource& source : allSources(call)) add(source.bonuses);
-    return more;
+    return sum;
 }
-int64_t Skins::withBonus(Call& call, BonusKind what, int64_t amount) {
-    constexpr int kWhole = 10'000;
-    return amount + amount * bonusOf(call, what) / kWhole;
+int64_t Skins::withBonus(Call& call, BonusKind kind, int64_t amount) {
+    constexpr int kHundredPercent = 10'000;  // in hundredths of a percent
+    return amount + amount * bonusOf(call, kind) / kHundredPercent;
 }

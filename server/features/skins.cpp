@@ -1,4 +1,4 @@
-// The skins that a player owns, for good or for a time, which is worn, and how they are made and evolve.
+// Which skins a player has and wears, and how skins are made and evolve.
 
 #include <algorithm>
 
@@ -12,40 +12,40 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kNotOwned = 403, kNotFound = 404, kOwned = 1, kTooFew = 2, kFullyEvolved = 4;
-enum Worn { wornSkin = 1, wornEffect };
+constexpr int kNotOwned = 403, kNotFound = 404, kOwned = 1, kTooFew = 2, kFullyEvolved = 4;  // error codes
+enum Worn { wornSkin = 1, wornEffect };                                                      // `type` in requests
 
 const Json& row(int item) { return table("items")[std::to_string(item)]; }
 
-Json listed(const std::vector<Skins::Attribute>& attributes) {
+Json attributeList(const std::vector<Skins::Attribute>& attributes) {
     Json list = Json::list();
     for (auto [id, value] : attributes) list.push({{"id", id}, {"addition", value}});
     return list;
 }
 
-int mostLevels() { return int(Economy::amount("evolve.levels")); }
+int maxLevel() { return int(Economy::amount("evolve.levels")); }
 
 Json rowOf(Call& call, int skin) {
     const int level = Skins::levelOf(call.account, skin), pieces = Skins::pieceItemOf(skin);
-    const bool themed = Skins::kindOf(skin) == Skins::themed, grown = level >= mostLevels();
+    const bool themed = Skins::kindOf(skin) == Skins::themed, isMaxLevel = level >= maxLevel();
     const Goods cost = Skins::evolveCost(skin, level);
-    Json one{{"id", skin},
-             {"lv", level},
-             {"maxLv", mostLevels()},
-             {"curAttr", listed(Skins::attributes(skin, level))},
-             {"nextAttr", listed(Skins::attributes(skin, std::min(level + 1, mostLevels())))},
-             {"upgradeNeed",
-              {{"gold", grown ? 0 : cost.gold},
-               {"diamonds", 0},
-               {"debris", cost.props.empty() ? 0 : cost.props[0].num},
-               {"debrisId", pieces}}},
-             {"debris", propCount(call.account, pieces)},
-             {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))},
-             {"limitId", 0},
-             {"isNi", int(themed)},
-             {"showId", themed ? Skins::shownForm(call.account, skin) : skin}};
-    Skins::addSlots(call, skin, one);
-    return one;
+    Json entry{{"id", skin},
+               {"lv", level},
+               {"maxLv", maxLevel()},
+               {"curAttr", attributeList(Skins::attributes(skin, level))},
+               {"nextAttr", attributeList(Skins::attributes(skin, std::min(level + 1, maxLevel())))},
+               {"upgradeNeed",
+                {{"gold", isMaxLevel ? 0 : cost.gold},
+                 {"diamonds", 0},
+                 {"debris", cost.props.empty() ? 0 : cost.props[0].num},
+                 {"debrisId", pieces}}},
+               {"debris", propCount(call.account, pieces)},
+               {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))},
+               {"limitId", 0},
+               {"isNi", int(themed)},
+               {"showId", themed ? Skins::shownForm(call.account, skin) : skin}};
+    Skins::addSlots(call, skin, entry);
+    return entry;
 }
 
 Json ownedSkins(Call& call) {
@@ -60,7 +60,7 @@ Json ownedSkins(Call& call) {
     return ok({{"list", list}});
 }
 
-// Everything of one kind that somebody has, the latest first.
+// Returns all items of one kind that a player has, the latest first.
 Json collection(const Json& account, int64_t now, Skins::Kind kind) {
     Json list = Json::list();
     const Json& owned = account["skins"]["owned"];
@@ -78,36 +78,36 @@ Json wardrobe(Call& call) {
     const std::string accid = call.params["oaccid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNotFound, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
-    auto all = [&](Skins::Kind kind) { return collection(account, call.server.now(), kind); };
-    return ok({{"skins", all(Skins::snake)},
-               {"ni_skins", all(Skins::themed)},
-               {"kill_skins", all(Skins::killEffect)},
-               {"pandants", all(Skins::pendant)}});
+    auto itemsOf = [&](Skins::Kind kind) { return collection(account, call.server.now(), kind); };
+    return ok({{"skins", itemsOf(Skins::snake)},
+               {"ni_skins", itemsOf(Skins::themed)},
+               {"kill_skins", itemsOf(Skins::killEffect)},
+               {"pandants", itemsOf(Skins::pendant)}});
 }
 
 Json wear(Call& call) {
     const int item = call.number("skinId");
-    const bool effect = call.params["type"].integer(wornSkin) == wornEffect;
-    if (!Skins::canWear(call, item) || (Skins::kindOf(item) == Skins::killEffect) != effect ||
+    const bool isEffect = call.params["type"].integer(wornSkin) == wornEffect;
+    if (!Skins::canWear(call, item) || (Skins::kindOf(item) == Skins::killEffect) != isEffect ||
         Skins::kindOf(item) == Skins::pendant)
-        return refused(kNotOwned, effect ? "尚未拥有该特效" : "尚未拥有该皮肤");
-    call.account.ensure("skins").set(effect ? "killSkin" : "worn", item);
+        return refused(kNotOwned, isEffect ? "尚未拥有该特效" : "尚未拥有该皮肤");
+    call.account.ensure("skins").set(isEffect ? "killSkin" : "worn", item);
     return ok();
 }
 
-// A skin that is there for good evolves; any other is made of its pieces.
+// A skin that the player has for good evolves. Any other skin is made of its pieces.
 Json upgrade(Call& call) {
     const int skin = call.number("skinId");
     if (Skins::kindOf(skin) != Skins::snake || row(skin).has("pram")) return refused(kNotFound, "没有找到皮肤");
     return hasAlready(call.account, skin) ? Skins::evolve(call, skin) : Skins::makeFromPieces(call, skin);
 }
 
-// What was lent comes off when its time is over.
-const OnPeriodEnd lent([](Call& call) {
-    for (auto [worn, plain] :
+// Takes off lent items when their time is over.
+const OnPeriodEnd takeOffExpired([](Call& call) {
+    for (auto [field, standard] :
          {std::pair{"worn", int(Skins::kBase)}, {"killSkin", int(Skins::kBaseEffect)}, {"pendant", 0}})
-        if (Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"][worn].integer())) < 0)
-            call.account.ensure("skins").set(worn, plain);
+        if (Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"][field].integer())) < 0)
+            call.account.ensure("skins").set(field, standard);
 });
 
 UserInfoPart timeLeft("expirationTime", [](Call& call) {
@@ -141,7 +141,8 @@ std::vector<int> all(Kind kind) {
 
 int64_t secondsLeft(const Json& account, int64_t now, int item) {
     const int64_t end = account["skins"]["until"][std::to_string(item)].integer();
-    return end == 0 ? 0 : end > now ? std::max<int64_t>(1, (end - now) / 1000) : -1;
+    if (end == 0) return 0;
+    return end > now ? std::max<int64_t>(1, (end - now) / 1000) : -1;
 }
 
 bool canWear(Call& call, int item) {
@@ -151,19 +152,19 @@ bool canWear(Call& call, int item) {
     return call.account["skins"]["owned"].contains(item) && secondsLeft(call.account, call.server.now(), item) >= 0;
 }
 
-// Rarer skins bring more of it, and more kinds.
+// Rarer skins have higher bonuses, and more kinds of them.
 std::vector<Attribute> attributes(int skin, int level) {
     constexpr int kLength = 1, kGold = 3, kKills = 4, kSafeTime = 7;
     const int quality = qualityOf(skin);
-    std::vector<Attribute> all{{kLength, 2 * quality + 3 * level}, {kGold, 50 * quality + 30 * level}};
-    if (quality >= 3) all.push_back({kSafeTime, 100 * level});
-    if (quality >= 5) all.push_back({kKills, 40 * level});
-    return all;
+    std::vector<Attribute> bonuses{{kLength, 2 * quality + 3 * level}, {kGold, 50 * quality + 30 * level}};
+    if (quality >= 3) bonuses.push_back({kSafeTime, 100 * level});
+    if (quality >= 5) bonuses.push_back({kKills, 40 * level});
+    return bonuses;
 }
 
 int firstFormOf(int skin) {
-    const int64_t family = row(skin)["nitheme"].integer();
-    return family ? int(family) : skin;
+    const int64_t firstForm = row(skin)["nitheme"].integer();
+    return firstForm ? int(firstForm) : skin;
 }
 
 Goods evolveCost(int skin, int level) {
@@ -175,12 +176,12 @@ Goods evolveCost(int skin, int level) {
 Json evolve(Call& call, int skin) {
     const int level = levelOf(call.account, skin);
     if (!call.isUpToDate("lv", level)) return outOfDate();
-    if (level >= mostLevels()) return refused(kFullyEvolved, "已进化到最高级");
+    if (level >= maxLevel()) return refused(kFullyEvolved, "已进化到最高级");
     if (std::string why = charge(call.account, evolveCost(skin, level)); !why.empty()) return refused(kTooFew, why);
     call.account.ensure("skins").ensure("levels").set(std::to_string(skin), level + 1);
     addDressValue(call.account, Economy::amount("evolve.dress"));
-    const Json risen = takeDressGain(call);  // told here, or a later draw would boast of it
-    return ok({{"is_new", level + 1 == mostLevels()}, {"dressInfo", risen.exists() ? risen : Json::object()}});
+    const Json dressGain = takeDressGain(call);  // reported here, or the next reward would report it
+    return ok({{"is_new", level + 1 == maxLevel()}, {"dressInfo", dressGain.exists() ? dressGain : Json::object()}});
 }
 
 Json makeFromPieces(Call& call, int item) {
@@ -189,7 +190,7 @@ Json makeFromPieces(Call& call, int item) {
     const Goods price{.props = {{pieceItemOf(item), piecesNeeded(item)}}};
     if (!charge(call.account, price).empty()) return refused(kTooFew, "碎片不足");
     giveSkin(call.account, item);
-    const Json risen = takeDressGain(call);
-    return ok({{"costGold", 0}, {"costDiamonds", 0}, {"dressInfo", risen.exists() ? risen : Json::object()}});
+    const Json dressGain = takeDressGain(call);
+    return ok({{"costGold", 0}, {"costDiamonds", 0}, {"dressInfo", dressGain.exists() ? dressGain : Json::object()}});
 }
 }  // namespace Skins

@@ -1,4 +1,4 @@
-// The key-exchange boxes: each costs red keys, blue keys or both, and can be had once a round.
+// The time-space boxes. Each costs red keys, blue keys or both, and can be opened once a round.
 
 #include "server/Bag.h"
 #include "server/Economy.h"
@@ -8,10 +8,11 @@
 
 namespace {
 constexpr int kRefused = 1, kRedKey = 55, kBlueKey = 54, kProduct = 521, kMostKeys = 999;
-constexpr int64_t kQualifies = 598;  // yuan that were ever paid; a themed skin does, too
+// Total payments in yuan from which a player may take part. Owners of a themed skin always may.
+constexpr int64_t kMinPaidYuan = 598;
 
 const CentreEvent event({.type = 23, .title = "时空宝箱", .place = 57, .fromDay = 4});
-const Json& figures(const char* what) { return Economy::at("activities.spaceTimeBox")[what]; }
+const Json& rules(const char* field) { return Economy::at("activities.spaceTimeBox")[field]; }
 
 int64_t themedSkins(Call& call) {
     int64_t count = 0;
@@ -19,9 +20,9 @@ int64_t themedSkins(Call& call) {
     return count;
 }
 
-// "" for who may open a box. Keys are of use to nobody else.
+// Returns why the player may not take part, or "". Such players can't buy keys either.
 std::string purchaseProblem(Call& call) {
-    if (call.account["recharge"]["total"].integer() >= kQualifies || themedSkins(call) > 0) return "";
+    if (call.account["recharge"]["total"].integer() >= kMinPaidYuan || themedSkins(call) > 0) return "";
     return "累计充值满598元，或拥有一件霓裳，才能兑换";
 }
 
@@ -36,7 +37,7 @@ Json page(Call& call) {
     const Json entry = event.entry(call);
     Json rows = Json::list();
     int64_t id = 0;
-    for (const Json& box : figures("boxes")) {
+    for (const Json& box : rules("boxes")) {
         std::string cost;
         for (const Prop& key : costOf(box).props)
             cost += (cost.empty() ? "" : ";") + std::to_string(key.id) + "-" + std::to_string(key.num);
@@ -46,7 +47,7 @@ Json page(Call& call) {
                    {"param", cost},
                    {"status", int(event.playerRecord(call)["opened"].contains(id))}});
     }
-    const Json& key = figures("redKey");
+    const Json& key = rules("redKey");
     return ok({{"startTime", entry["startTime"]},
                {"endTime", entry["endTime"]},
                {"redKeys", propCount(call.account, kRedKey)},
@@ -61,14 +62,14 @@ Json page(Call& call) {
                                          {"gold", 0},
                                          {"diamonds", 0},
                                          {"prop", itemsOf({.props = {{kRedKey, key["num"].integer()}}})}}})},
-               {"exchangeBlueKeys", figures("blueKey")}});
+               {"exchangeBlueKeys", rules("blueKey")}});
 }
 
 Json open(Call& call) {
     const int id = call.number("id");
-    const Json& box = figures("boxes")[id - 1];
+    const Json& box = rules("boxes")[id - 1];
     if (id < 1 || !box.exists()) return refused(kRefused, "没有找到宝箱");
-    if (std::string why = purchaseProblem(call); !why.empty()) return refused(kRefused, why);
+    if (std::string reason = purchaseProblem(call); !reason.empty()) return refused(kRefused, reason);
     if (event.playerRecord(call)["opened"].contains(id)) return refused(kRefused, "已达上限");
     if (!charge(call.account, costOf(box)).empty()) return refused(kRefused, "钥匙不足");
     event.playerRecord(call).ensure("opened").push(id);
@@ -78,14 +79,14 @@ Json open(Call& call) {
 Json buyBlue(Call& call) {
     const int64_t count = call.params["num"].integer();
     if (count < 1 || count > kMostKeys) return refused(kRefused, "数量不正确");
-    if (std::string why = purchaseProblem(call); !why.empty()) return refused(kRefused, why);
-    if (std::string why = charge(call.account, {.diamonds = count * figures("blueKey").integer()}); !why.empty())
-        return refused(kRefused, why);
+    if (std::string reason = purchaseProblem(call); !reason.empty()) return refused(kRefused, reason);
+    if (std::string reason = charge(call.account, {.diamonds = count * rules("blueKey").integer()}); !reason.empty())
+        return refused(kRefused, reason);
     return ok(reward(call, {.props = {{kBlueKey, count}}}));
 }
 
 Feature feature("spaceTimeBox", [](Handlers& on) {
-    const Json& key = figures("redKey");
+    const Json& key = rules("redKey");
     event.sell({.id = kProduct,
                 .name = "红钥匙",
                 .price = int(key["price"].integer()),

@@ -1,4 +1,5 @@
-// Small things that a login tells of the player: the season, kill sounds, refused invitations, the store's rating.
+// Small parts of a login's reply: the season, kill sounds, refused invitations, and when the game may ask the player to
+// rate it in the store.
 
 #include "server/Calendar.h"
 #include "server/Economy.h"
@@ -7,15 +8,15 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-const Goods kRated = Economy::goods("rating.goods");
+const Goods kRatingGift = Economy::goods("rating.goods");
 
-// Once a day, a few times in all, and never again who has rated the game.
-Json rating(Call& call) {
-    const Json& own = call.account["rating"];
-    const int64_t left = Economy::amount("rating.questions") - own["asked"].integer();
-    return {{"show", int(!own["rated"].flag())},
-            {"prop_num", int(left > 0 && own["day"].integer() != gameDay(call.server.now()))},
-            {"trigger_num", left},
+// The game may ask once a day and a few times in all, but not after the player has rated it.
+Json ratingSettings(Call& call) {
+    const Json& record = call.account["rating"];
+    const int64_t questionsLeft = Economy::amount("rating.questions") - record["asked"].integer();
+    return {{"show", int(!record["rated"].flag())},
+            {"prop_num", int(questionsLeft > 0 && record["day"].integer() != gameDay(call.server.now()))},
+            {"trigger_num", questionsLeft},
             {"recharge_switch", 1},
             {"recharge_param", Json::list({1, 2, 3, 4, 5, 6})},
             {"ni_switch", 1},
@@ -25,14 +26,14 @@ Json rating(Call& call) {
             {"endless_param", 5000},
             {"code_switch", 1},
             {"code_param", 1},
-            {"comment_reward", kRated.props[0].id},
-            {"five_star_gift", kRated.props[1].id}};
+            {"comment_reward", kRatingGift.props[0].id},
+            {"five_star_gift", kRatingGift.props[1].id}};
 }
 
-Json rated(Call& call) {
-    Json& own = call.account.ensure("rating");
-    if (!own["rated"].flag()) sendMail(call, "好评礼物", "谢谢你的好评，这份心意请收下！", kRated);
-    own.set("rated", true);
+Json saveRating(Call& call) {
+    Json& record = call.account.ensure("rating");
+    if (!record["rated"].flag()) sendMail(call, "好评礼物", "谢谢你的好评，这份心意请收下！", kRatingGift);
+    record.set("rated", true);
     return ok();
 }
 
@@ -43,15 +44,15 @@ UserInfoPart parts[] = {
          return Json{{"type", 1}};
      }},
     {"match_shield", [](Call& call) { return call.account["shield"]; }},
-    {"evaluate", rating},
+    {"evaluate", ratingSettings},
 };
 
 Feature player("player", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("shield", {{"all", 0}, {"no_friend", 0}}); });
-    on.link("propSave", [](Call& call) {
+    on.link("propSave", [](Call& call) {  // the game has asked
         call.account.ensure("rating").addTo("asked", 1).set("day", gameDay(call.server.now()));
         return ok();
     });
-    on.link("evaluate_save", rated);
+    on.link("evaluate_save", saveRating);
 });
 }  // namespace

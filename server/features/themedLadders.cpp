@@ -1,5 +1,5 @@
-// The themed skins' event: three ladders of rewards, for what is paid, for diamonds that are spent, and for days of login.
-// And its tasks, which are about raising themed skins.
+// Two events for themed skins. One has three ladders of rewards: for payments, for spent diamonds, and for days of
+// login. The other has tasks about upgrading themed skins.
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
@@ -12,8 +12,10 @@ namespace {
 constexpr int kNotDue = 301;
 
 struct Ladder {
-    const char *name, *counts, *list, *claim, *step;  // step: the field that tells which one is claimed
-    bool signsIn = false;
+    // `counter`: the path of a number in the account. `parameter`: the request's field that says which reward is
+    // claimed.
+    const char *name, *counter, *listLink, *claimLink, *parameter;
+    bool signsIn = false;  // such rewards must be claimed, and are never sent by mail
 };
 constexpr Ladder kLadders[] = {
     {"paid", "recharge.total", "recharge_list", "recharge_reward", "amount"},
@@ -21,7 +23,8 @@ constexpr Ladder kLadders[] = {
     {"days", "history.days", "ni_activity_sign_list", "ni_activity_sign_reward", "day", true}};
 
 const Json& rules() { return Economy::at("themedLadders"); }
-void sendLeft(Call& call, const char* event, const Goods& goods) {  // the coins' wheel has gone, too
+// also pays gold for the coins of the themed wheel, which has ended, too
+void sendRewards(Call& call, const char* event, const Goods& goods) {
     constexpr int kCoin = 50;
     sendUnclaimed(call, event, withCoinsAsGold(goods, {{kCoin, Economy::amount("themedWheel.goldForCoin")}}));
 }
@@ -43,22 +46,22 @@ CentreEvent ladders(
      .settle = settle});
 bool isRunning(Call& call) { return ladders.isRunning(call); }
 
-int64_t progressOf(Call& call, Json& record, const std::string& counts) {
-    return doneSince(call.account, record.ensure("from"), counts, initialCount(counts));
+int64_t progressOf(Call& call, Json& record, const std::string& counter) {
+    return doneSince(call.account, record.ensure("from"), counter, initialCount(counter));
 }
 
 RewardState stateOf(Call& call, Json& record, const Ladder& ladder, int64_t need) {
-    return rewardState(record["claimed"][ladder.name].contains(need), progressOf(call, record, ladder.counts) >= need);
+    return rewardState(record["claimed"][ladder.name].contains(need), progressOf(call, record, ladder.counter) >= need);
 }
 
-void settle(Call& call, const Json& before) {
-    Json record = before;
-    Goods left;
+void settle(Call& call, const Json& finalRecord) {
+    Json record = finalRecord;
+    Goods unclaimed;
     for (const Ladder& ladder : kLadders)
         for (const Json& row : rules()[ladder.name])
             if (!ladder.signsIn && stateOf(call, record, ladder, row["need"].integer()) == claimable)
-                left += goodsIn(row["goods"].text());
-    sendLeft(call, "霓裳盛典", left);
+                unclaimed += goodsIn(row["goods"].text());
+    sendRewards(call, "霓裳盛典", unclaimed);
 }
 
 Json rowsOf(Call& call, const Ladder& ladder) {
@@ -67,7 +70,7 @@ Json rowsOf(Call& call, const Ladder& ladder) {
     for (const Json& row : rules()[ladder.name]) {
         const int64_t need = row["need"].integer();
         list.push({{"need", need},
-                   {"had", progressOf(call, record, ladder.counts)},
+                   {"had", progressOf(call, record, ladder.counter)},
                    {"state", int(stateOf(call, record, ladder, need))},
                    {"reward", itemsOf(goodsIn(row["goods"].text()))}});
     }
@@ -87,7 +90,7 @@ Json claim(Call& call, const Ladder& ladder) {
     const Json rows = rules()[ladder.name];
     for (const Json& row : rows) {
         const int64_t need = row["need"].integer();
-        if (need != call.params[ladder.step].integer()) continue;
+        if (need != call.params[ladder.parameter].integer()) continue;
         const RewardState state = stateOf(call, ladders.playerRecord(call), ladder, need);
         if (state != claimable) return refused(kNotDue, state == claimed ? "奖励已领取" : "还没达到领取条件");
         ladders.playerRecord(call).ensure("claimed").ensure(ladder.name).push(need);
@@ -119,13 +122,13 @@ Json taskRows(Call& call, Json& record) {
     return list;
 }
 
-void settleTasks(Call& call, const Json& before) {
-    Json record = before;
-    Goods left;
+void settleTasks(Call& call, const Json& finalRecord) {
+    Json record = finalRecord;
+    Goods unclaimed;
     for (const Json& task : taskRows(call, record))
         if (task["state"] == int(claimable))
-            left.props.push_back({int(task["prop_id"].integer()), task["prop_num"].integer()});
-    sendLeft(call, "霓裳任务", left);
+            unclaimed.props.push_back({int(task["prop_id"].integer()), task["prop_num"].integer()});
+    sendRewards(call, "霓裳任务", unclaimed);
 }
 
 Json taskDots(Call& call) {
@@ -143,8 +146,8 @@ Json claimTask(Call& call) {
 
 Feature feature("themedLadders", [](Handlers& on) {
     for (const Ladder& ladder : kLadders) {
-        ladders.link(on, ladder.list, [&ladder](Call& call) { return ok({{"list", rowsOf(call, ladder)}}); });
-        ladders.link(on, ladder.claim, [&ladder](Call& call) { return claim(call, ladder); });
+        ladders.link(on, ladder.listLink, [&ladder](Call& call) { return ok({{"list", rowsOf(call, ladder)}}); });
+        ladders.link(on, ladder.claimLink, [&ladder](Call& call) { return claim(call, ladder); });
     }
     tasks.link(on, "upgrade_task", [](Call& call) { return ok({{"list", taskRows(call, tasks.playerRecord(call))}}); });
     tasks.link(on, "upgrade_act_reward", claimTask);

@@ -1,4 +1,5 @@
-// Themed skins: each climbs a ladder of one or three forms. Five advances within a form, then it awakens to the next.
+// Themed skins. Each has one or three forms, with six steps each. The player advances a skin step by step. After the
+// last step of a form, the skin awakens to the next form.
 
 #include <algorithm>
 #include <map>
@@ -12,45 +13,46 @@
 
 namespace {
 constexpr int kNotFound = 404, kNotOwned = 403, kTop = 1, kTooFew = 2;
-constexpr int kSteps = 6;  // of a form: from the last one it awakens
+constexpr int kStepsPerForm = 6;  // of each form
 constexpr int kStepStone = 45023, kAwakeningStone = 45024;
-constexpr int kFestive = 515;  // its pieces are won in the themed skins' events,
-constexpr int kSeasonPass = 3, kWheel = 6,
-              kLadders = 7;  // those of the others for the pass's coins: ways as the game numbers them
+constexpr int kEventSkin = 515;  // its pieces are won in the themed skins' events, those of others in the season pass
+constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // where to get pieces, as the game numbers it
 
-// By the first form, which also names the whole.
+// Returns the forms of each themed skin, by the first form. The id of the first form also stands for the whole skin, as
+// `theme`.
 const std::map<int, std::vector<int>>& ladders() {
-    static const std::map<int, std::vector<int>> all = [] {
-        std::map<int, std::vector<int>> found;
-        for (int skin : Skins::all(Skins::themed)) found[Skins::firstFormOf(skin)].push_back(skin);
-        return found;
+    static const std::map<int, std::vector<int>> byFirstForm = [] {
+        std::map<int, std::vector<int>> forms;
+        for (int skin : Skins::all(Skins::themed)) forms[Skins::firstFormOf(skin)].push_back(skin);
+        return forms;
     }();
-    return all;
+    return byFirstForm;
 }
 
 int stepOf(const Json& account, int theme) {  // from 1
     return int(std::max<int64_t>(1, account["skins"]["forms"][std::to_string(theme)].integer()));
 }
-int formAt(int theme, int step) { return ladders().at(theme)[size_t(step - 1) / kSteps]; }
-int topOf(int theme) { return int(ladders().at(theme).size()) * kSteps; }
-int64_t dressAt(int theme, int step) {
-    return dressValueOf(formAt(theme, step)) + Economy::amount("advance.dress") * ((step - 1) % kSteps);
+int formAt(int theme, int step) { return ladders().at(theme)[size_t(step - 1) / kStepsPerForm]; }
+int lastStepOf(int theme) { return int(ladders().at(theme).size()) * kStepsPerForm; }
+int64_t dressValueAt(int theme, int step) {
+    return dressValueOf(formAt(theme, step)) + Economy::amount("advance.dress") * ((step - 1) % kStepsPerForm);
 }
 
 std::vector<Skins::Attribute> bonusesAt(int step) {
     return {{1, 10 + 4 * step}, {3, 100 + 30 * step}, {7, 200 + 60 * step}, {4, 80 + 25 * step}};
 }
-Json listed(const std::vector<Skins::Attribute>& attributes) {
+Json attributeRows(const std::vector<Skins::Attribute>& attributes) {
     Json list = Json::list();
     for (auto [id, value] : attributes) list.push({{"id", id}, {"val", value}});
     return list;
 }
 
 Goods costOf(int theme, int step) {
-    if (step >= topOf(theme)) return {};
-    if (step % kSteps == 0) return Economy::goods("advance.awaken");
+    if (step >= lastStepOf(theme)) return {};
+    if (step % kStepsPerForm == 0) return Economy::goods("advance.awaken");
     const Json& stones = Economy::at("advance.stepStones");
-    return {.gold = Economy::amount("advance.gold"), .props = {{kStepStone, stones[(step - 1) % kSteps].integer()}}};
+    return {.gold = Economy::amount("advance.gold"),
+            .props = {{kStepStone, stones[(step - 1) % kStepsPerForm].integer()}}};
 }
 int64_t countIn(const Goods& goods, int item) {
     auto found = std::ranges::find(goods.props, item, &Prop::id);
@@ -58,18 +60,18 @@ int64_t countIn(const Goods& goods, int item) {
 }
 
 Json stepRecord(int theme, int step) {
-    if (step > topOf(theme)) return Json::object();
+    if (step > lastStepOf(theme)) return Json::object();
     const int form = formAt(theme, step);
     const Goods cost = costOf(theme, step);
     return {{"id", form},
             {"quality", qualityOf(form)},
             {"dan_id", step},
-            {"isJueXing", int(step % kSteps == 0)},
+            {"isJueXing", int(step % kStepsPerForm == 0)},
             {"cost_jinjie", countIn(cost, kStepStone)},
             {"cost_juexing", countIn(cost, kAwakeningStone)},
             {"cost_gold", cost.gold},
-            {"attr", listed(bonusesAt(step))},
-            {"dressNum", dressAt(theme, step)}};
+            {"attr", attributeRows(bonusesAt(step))},
+            {"dressNum", dressValueAt(theme, step)}};
 }
 
 Json rowOf(Call& call, int theme) {
@@ -77,11 +79,11 @@ Json rowOf(Call& call, int theme) {
     const bool own = Skins::canWear(call, theme);
     Json forms = Json::list();
     for (int form : ladders().at(theme)) {
-        const int best = int(forms.size() + 1) * kSteps;
+        const int lastStep = int(forms.size() + 1) * kStepsPerForm;
         forms.push({{"id", form},
                     {"quality", qualityOf(form)},
                     {"dressNum", dressValueOf(form)},
-                    {"attr", listed(bonusesAt(best))}});
+                    {"attr", attributeRows(bonusesAt(lastStep))}});
     }
     forms.item(0).set("expirationTime",
                       std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), theme)));
@@ -91,7 +93,7 @@ Json rowOf(Call& call, int theme) {
             {"debris", propCount(call.account, Skins::pieceItemOf(theme))},
             {"debrisNeed", Skins::piecesNeeded(theme)},
             {"debrisId", Skins::pieceItemOf(theme)},
-            {"way", theme == kFestive ? Json::list({kWheel, kLadders}) : Json::list({kSeasonPass})},
+            {"way", theme == kEventSkin ? Json::list({kWheel, kLadders}) : Json::list({kSeasonPass})},
             {"skinLab", forms},
             {"current", stepRecord(theme, step)},
             {"next", stepRecord(theme, step + 1)}};
@@ -113,7 +115,7 @@ Json wear(Call& call) {
     return ok();
 }
 
-// One that is there for good evolves; any other is unlocked with its pieces.
+// Evolves a skin that the player owns for good. Makes any other one from its pieces.
 Json upgrade(Call& call) {
     const int theme = Skins::firstFormOf(call.number("skinId"));
     if (!ladders().contains(theme)) return refused(kNotFound, "没有找到霓裳");
@@ -132,23 +134,23 @@ Json advance(Call& call) {
     if (!ladders().contains(theme) || !Skins::canWear(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
     const int step = stepOf(call.account, theme);
     if (!call.isUpToDate("step", step)) return outOfDate();
-    if (step >= topOf(theme)) return refused(kTop, "已经是最高品质");
+    if (step >= lastStepOf(theme)) return refused(kTop, "已经是最高品质");
     const Goods cost = costOf(theme, step);
-    if (std::string why = charge(call.account, cost); !why.empty()) return refused(kTooFew, why);
+    if (std::string reason = charge(call.account, cost); !reason.empty()) return refused(kTooFew, reason);
     call.account.ensure("skins").ensure("forms").set(std::to_string(theme), step + 1);
-    addDressValue(call.account, dressAt(theme, step + 1) - dressAt(theme, step));
-    const bool worn = call.account["skins"]["worn"].integer() == formAt(theme, step);
-    const bool awoke = formAt(theme, step + 1) != formAt(theme, step);
-    call.account.ensure("progress").addTo(awoke ? "awakened" : "advanced", 1);
-    if (worn && awoke) call.account.ensure("skins").set("worn", formAt(theme, step + 1));
-    const Json risen = takeDressGain(call);
+    addDressValue(call.account, dressValueAt(theme, step + 1) - dressValueAt(theme, step));
+    const bool isWorn = call.account["skins"]["worn"].integer() == formAt(theme, step);
+    const bool hasAwoken = formAt(theme, step + 1) != formAt(theme, step);
+    call.account.ensure("progress").addTo(hasAwoken ? "awakened" : "advanced", 1);
+    if (isWorn && hasAwoken) call.account.ensure("skins").set("worn", formAt(theme, step + 1));
+    const Json dressGain = takeDressGain(call);
     return ok({{"current", stepRecord(theme, step + 1)},
                {"next", stepRecord(theme, step + 2)},
                {"cost_gold", cost.gold},
                {"cost_jinjie", countIn(cost, kStepStone)},
                {"cost_juexing", countIn(cost, kAwakeningStone)},
-               {"dressInfo", risen.exists() ? risen : Json::object()},
-               {"isFighting", int(worn && awoke)}});
+               {"dressInfo", dressGain.exists() ? dressGain : Json::object()},
+               {"isFighting", int(isWorn && hasAwoken)}});
 }
 
 Feature themedSkins("themedSkins", [](Handlers& on) {

@@ -1,5 +1,5 @@
-// The themed skins' event: the wheel, whose prizes are won in a fixed order and cost event coins, and where the coins come
-// from: for diamonds, once a day for nothing, and in packs.
+// The wheel of the themed skins' event. Its prizes are won in a fixed order and cost event coins. Players get the coins
+// for diamonds, from packs, and once a day for free.
 
 #include "server/Bag.h"
 #include "server/Economy.h"
@@ -10,18 +10,18 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 541, kCoin = 50, kTold = 20;
+constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 541, kCoin = 50, kListedWinners = 20;
 enum CoinSource { swapForCoins = 1, takePacks, nothingLeft = 0 };
 
 const Json& rules() { return Economy::at("themedWheel"); }
 const Json& prizes() { return rules()["prizes"]; }
 
-Json& todayOf(Call& call);  // "free" and the packs that were taken
+Json& todayOf(Call& call);  // `free`, and the packs that were bought today
 
 bool isRunning(Call& call);
 const Poster wheelPoster("wheel", Poster::activityCentre, isRunning);
 
-// The best prizes, as the hall's poster shows them.
+// Returns what the hall needs for the wheel's poster, which shows the best prizes.
 Json poster(Call& call) {
     return {{"popup_num", int(wheelPoster.isDueToday(call))},
             {"popup_prop_center", rules()["poster"]["centre"]},
@@ -45,17 +45,17 @@ Json& todayOf(Call& call) { return todaysRecord(wheel.playerRecord(call), call.s
 bool isRunning(Call& call) { return wheel.isRunning(call); }
 
 Json packs(Call& call) {
-    const Json& taken = todayOf(call);
+    const Json& today = todayOf(call);
     const Json free = itemsOf({.props = {{kCoin, rules()["free"].integer()}}});
     Json list = Json::list({{{"id", 0},
                              {"index", 0},
                              {"name", "每日福利"},
                              {"price", 0},
                              {"isFree", 1},
-                             {"status", int(taken["free"].flag())},
+                             {"status", int(today["free"].flag())},
                              {"prop", free}}});
     for (Json pack : packRows(rules()["packs"], kFirstPack))  // after the free one
-        list.push(pack.set("index", list.size()).set("isFree", 0).set("status", int(taken[pack["id"].text()].flag())));
+        list.push(pack.set("index", list.size()).set("isFree", 0).set("status", int(today[pack["id"].text()].flag())));
     return list;
 }
 
@@ -66,7 +66,7 @@ Json index(Call& call) {
         Prop item = rewardIn(prize["goods"].text()).at(0);
         Json name = prize["name"];
         if (int64_t(rewards.size()) >= record["won"].integer() &&
-            !isOfUse(call.account, item.id)) {  // it says what comes instead
+            !isOfUse(call.account, item.id)) {  // shows what the player gets instead
             item = replacementFor(call.account, item);
             name = itemName(item.id) + "x" + std::to_string(item.num);
         }
@@ -87,7 +87,7 @@ Json index(Call& call) {
                {"dailyFree", int(todayOf(call)["free"].flag())}});
 }
 
-// Where the player gets more coins: what costs nothing goes first.
+// Tells the game where to get more coins. Free ones come first.
 CoinSource coinSource(Call& call) {
     if (!todayOf(call)["free"].flag()) return takePacks;
     return wheel.playerRecord(call)["swaps"].integer() < rules()["swap"]["most"].integer() ? swapForCoins : nothingLeft;
@@ -101,16 +101,16 @@ Json draw(Call& call) {
     if (!charge(call.account, {.props = {{kCoin, prize["coins"].integer()}}}).empty())
         return ok({{"success", false}, {"status", int(coinSource(call))}});
     record.set("won", won + 1);
-    Json told = grantPrizes(call, rewardIn(prize["goods"].text()));
-    return ok(told.set("success", true).set("cost", prize["coins"]).set("lotteryNum", won + 1));
+    Json data = grantPrizes(call, rewardIn(prize["goods"].text()));
+    return ok(data.set("success", true).set("cost", prize["coins"]).set("lotteryNum", won + 1));
 }
 
 Json winners(Call& call) {
     Json list = Json::list();
-    for (int i = 0; i < kTold; ++i) {
-        const Resident who{int((gameDay(call.server.now()) * 7 + i * 13) % kResidents) + 1};
+    for (int i = 0; i < kListedWinners; ++i) {
+        const Resident resident{int((gameDay(call.server.now()) * 7 + i * 13) % kResidents) + 1};
         const Json& prize = prizes()[i * 3 % int(prizes().size())];
-        list.push({{"nickname", who.nickname()}, {"id", rewardIn(prize["goods"].text()).at(0).id}});
+        list.push({{"nickname", resident.nickname()}, {"id", rewardIn(prize["goods"].text()).at(0).id}});
     }
     return ok({{"list", list}});
 }
@@ -119,15 +119,15 @@ Json coins(int64_t num) { return {{"id", kCoin}, {"num", num}}; }
 
 Json swap(Call& call) {
     Json& record = wheel.playerRecord(call);
-    const int64_t times = call.params["times"].integer(), done = record["swaps"].integer();
-    if (times < 1 || times > rules()["swap"]["most"].integer() - done) return refused(kRefused, "兑换次数不足");
-    if (std::string why = charge(call.account, {.diamonds = times * rules()["swap"]["diamonds"].integer()});
-        !why.empty())
-        return refused(kTooFew, why);
+    const int64_t times = call.params["times"].integer(), swapsBefore = record["swaps"].integer();
+    if (times < 1 || times > rules()["swap"]["most"].integer() - swapsBefore) return refused(kRefused, "兑换次数不足");
+    if (std::string reason = charge(call.account, {.diamonds = times * rules()["swap"]["diamonds"].integer()});
+        !reason.empty())
+        return refused(kTooFew, reason);
     const int64_t num = times * rules()["swap"]["coins"].integer();
-    record.set("swaps", done + times);
+    record.set("swaps", swapsBefore + times);
     reward(call, {.props = {{kCoin, num}}});
-    return ok({{"reward", coins(num)}, {"times", done + times}});
+    return ok({{"reward", coins(num)}, {"times", swapsBefore + times}});
 }
 
 Json claimFree(Call& call) {

@@ -1,5 +1,7 @@
-// The two ticket draws of the activity centre. A film ticket turns the wheel; what it brings besides prizes are tickets, which
-// become diamonds in the draw for matches, and money in the one for friends. What is left at the end of a round becomes gold.
+// The two ticket draws of the activity centre: one for playing, one for following other players. A film ticket turns
+// the wheel. Its prizes include tickets, which players exchange for diamonds in the first draw. In the second one, they
+// exchange them for money, which this server only pretends to pay. Tickets that are left at the end of a round become
+// gold.
 
 #include <algorithm>
 #include <cmath>
@@ -17,25 +19,26 @@
 
 namespace {
 constexpr int kFilmTicket = 62, kFreeADay = 1, kMostRecords = 100;
-constexpr int64_t kMinuteMillis = 60'000, kPaidAfter = 60 * kMinuteMillis;
-constexpr size_t kLines = 8;
+constexpr int64_t kMinuteMillis = 60'000;
+constexpr int64_t kReviewMillis = 60 * kMinuteMillis;  // how long a withdrawal is shown as under review
+constexpr size_t kLines = 8;                           // rows in the lists of recent winners
 
 struct Draw {
-    const char* name;  // in economy.json
-    int ticket;        // 60: for money, 61: for diamonds
-    int task;          // 1: play, 2: follow players
-    const char *taskName, *sourceTask;
+    const char* name;                // in economy.json
+    int ticket;                      // 60: for money, 61: for diamonds
+    int task;                        // number of the task in the game; 1: play, 2: follow players
+    const char *taskName, *counter;  // `counter`: the path of a number in the account
     CentreEvent& event() const;
-    bool cash() const { return ticket == 60; }
+    bool isForMoney() const { return ticket == 60; }
     const Json& at(const std::string& field) const { return Economy::at("tickets." + std::string(name) + "." + field); }
 };
 constexpr Draw kDraws[] = {{"playGame", 61, 1, "完成1局无尽", "endless.played"},
                            {"follow", 60, 2, "关注1位玩家", "progress.followed"}};
 
-// What becomes gold: a hundred for each diamond that it is worth.
+// Sends unclaimed tasks by mail, and turns the tickets that are left into gold.
 void settle(Call& call, const Draw& draw, const Json& record);
 
-// Newcomers have posters enough in their first week.
+// Both begin on a new player's eighth day of login, because the first week has enough posters.
 CentreEvent playGame({.type = 26,
                       .title = "玩无尽抽奖",
                       .place = 60,
@@ -56,41 +59,41 @@ CentreEvent follow({.type = 27,
                     .settle = [](Call& call, const Json& record) { settle(call, kDraws[1], record); }});
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
 
-// The game shows it by itself; no other poster comes on such days.
+// The game opens these draws by itself. This poster only keeps all others away on such days.
 const Poster poster("tickets", 0, [](Call& call) { return playGame.isRunning(call) || follow.isRunning(call); });
 
-// --- The day's task, which comes several times
+// --- The daily task, which can be done several times
 
-int64_t figure(Call& call, const Draw& draw) { return call.account.at(draw.sourceTask).integer(); }
+int64_t counterValue(Call& call, const Draw& draw) { return call.account.at(draw.counter).integer(); }
 
-// How often it can be claimed.
-int64_t tasksDue(Call& call, const Draw& draw, const Json& mine) {
-    return std::min(figure(call, draw) - mine["from"].integer(), Economy::amount("tickets.tasksADay")) -
-           mine["claimed"].integer();
+// Returns how many times the player can claim the reward now.
+int64_t tasksDue(Call& call, const Draw& draw, const Json& record) {
+    return std::min(counterValue(call, draw) - record["from"].integer(), Economy::amount("tickets.tasksADay")) -
+           record["claimed"].integer();
 }
 
-void sendTasks(Call& call, const Draw& draw, const Json& mine) {
-    Goods left;
-    for (int64_t due = mine["day"].isSet() ? tasksDue(call, draw, mine) : 0; due > 0; --due)
-        left += Economy::goods("tickets.task");
-    sendUnclaimed(call, draw.event().para().title, left);
+void sendUnclaimedTasks(Call& call, const Draw& draw, const Json& record) {
+    Goods unclaimed;
+    for (int64_t due = record["day"].isSet() ? tasksDue(call, draw, record) : 0; due > 0; --due)
+        unclaimed += Economy::goods("tickets.task");
+    sendUnclaimed(call, draw.event().para().title, unclaimed);
 }
 
 void settle(Call& call, const Draw& draw, const Json& record) {
-    sendTasks(call, draw, record);
-    constexpr int64_t kGold = 100;
-    refundExpiredCoins(call, {{draw.ticket, kGold * Economy::amount("worth." + std::to_string(draw.ticket))}},
+    sendUnclaimedTasks(call, draw, record);
+    constexpr int64_t kGoldPerDiamond = 100;
+    refundExpiredCoins(call, {{draw.ticket, kGoldPerDiamond * Economy::amount("worth." + std::to_string(draw.ticket))}},
                        "奖票换金币", "这一期的抽奖结束了，剩下的奖票换成了金币。");
 }
 
 Json& recordOf(Call& call, const Draw& draw) {
-    Json& mine = draw.event().playerRecord(call);
+    Json& record = draw.event().playerRecord(call);
     const int64_t today = gameDay(call.server.now());
-    if (mine["day"].integer() != today) {
-        if (!mine["closed"].flag()) sendTasks(call, draw, mine);
-        mine.set("day", today).set("from", figure(call, draw)).set("claimed", 0).set("free", kFreeADay);
+    if (record["day"].integer() != today) {
+        if (!record["closed"].flag()) sendUnclaimedTasks(call, draw, record);
+        record.set("day", today).set("from", counterValue(call, draw)).set("claimed", 0).set("free", kFreeADay);
     }
-    return mine;
+    return record;
 }
 const OnPeriodEnd days([](Call& call) {
     for (const Draw& draw : kDraws) recordOf(call, draw);
@@ -98,19 +101,19 @@ const OnPeriodEnd days([](Call& call) {
 
 enum TaskState { open, claimable, claimed };
 int taskState(Call& call, const Draw& draw) {
-    const Json& mine = recordOf(call, draw);
-    if (mine["claimed"].integer() >= Economy::amount("tickets.tasksADay")) return claimed;
-    return tasksDue(call, draw, mine) > 0 ? claimable : open;
+    const Json& record = recordOf(call, draw);
+    if (record["claimed"].integer() >= Economy::amount("tickets.tasksADay")) return claimed;
+    return tasksDue(call, draw, record) > 0 ? claimable : open;
 }
 
-// The centre reads the second one.
+// The centre shows the second flag.
 Json dots(Call& call, const Draw& draw) {
     return Json::list({false, draw.event().isRunning(call) && taskState(call, draw) == claimable});
 }
 CentreRedDot playGameDot("26", [](Call& call) { return dots(call, kDraws[0]); });
 CentreRedDot followDot("27", [](Call& call) { return dots(call, kDraws[1]); });
 
-// --- What came and went
+// --- The history of tickets
 
 void recordTickets(Call& call, const Draw& draw, Json entry) {
     Json& records = recordOf(call, draw).ensure("records");
@@ -123,11 +126,12 @@ Json history(Call& call, const Draw& draw) {
     const Json records = recordOf(call, draw)["records"];
     for (int i = int(records.size()) - 1; i >= 0; --i) {
         Json row = records[i];
-        const int64_t since = call.server.now() - row["opTime"].integer();  // below 0: the clock was ahead
-        const bool waits = row["isMoney"].flag() && since >= 0 && since < kPaidAfter;
-        rows.push(row.set("statusDesc", waits                   ? "<font color='#E0700F'>审核中</font>"
-                                        : row["isMoney"].flag() ? "<font color='#E0700F'>体验结束，没有打款</font>"
-                                                                : "<font color='#0EA319'>已到账</font>"));
+        const int64_t age = call.server.now() - row["opTime"].integer();  // below 0 if the clock was ahead
+        const bool isInReview = row["isMoney"].flag() && age >= 0 && age < kReviewMillis;
+        const char* status = "<font color='#0EA319'>已到账</font>";
+        if (isInReview) status = "<font color='#E0700F'>审核中</font>";
+        else if (row["isMoney"].flag()) status = "<font color='#E0700F'>体验结束，没有打款</font>";
+        rows.push(row.set("statusDesc", status));
     }
     return ok({{"ticketRecords", rows}, {"itemId", draw.ticket}});
 }
@@ -149,7 +153,7 @@ Json page(Call& call, const Draw& draw) {
     return ok(
         {{"ticketInfo",
           {{"ticketItemId", draw.ticket},
-           {"withdrawType", int(draw.cash())},
+           {"withdrawType", int(draw.isForMoney())},
            {"owned", owned},
            {"withdrawRequired", required},
            {"withdrawRemain", std::max<int64_t>(0, required - owned)}}},
@@ -168,16 +172,16 @@ Json page(Call& call, const Draw& draw) {
          {"remainRaffleTimes", drawsLeft(call, draw)}});
 }
 
-// Which prize it is: `thrown` goes from 0 to 999.
-int prizeAt(const Draw& draw, int64_t thrown) {
+// Returns the index of a prize for a random number from 0 to 999.
+int prizeAt(const Draw& draw, int64_t random) {
     const Json& prizes = draw.at("prizes");
     int index = 0;
-    while (index + 1 < int(prizes.size()) && thrown >= prizes[index]["of1000"].integer())
-        thrown -= prizes[index++]["of1000"].integer();
+    while (index + 1 < int(prizes.size()) && random >= prizes[index]["of1000"].integer())
+        random -= prizes[index++]["of1000"].integer();
     return index;
 }
 
-// Lines that everybody reads: players first, then residents of the last hours.
+// Adds the player to the recent winners, whom everybody sees. Residents fill the rest of the list.
 void addPrizeNotice(Call& call, const Draw& draw, const Json& prize) {
     Json& lines = call.server.shared("tickets").ensure(draw.name);
     lines.push({{"content", "恭喜 " + call.account["user"]["nickname"].text() + " 抽中 " +
@@ -189,17 +193,17 @@ Json recentWinners(Call& call, const Draw& draw) {
     if (!lines.isList()) lines = Json::list();
     const int64_t hour = call.server.now() / (60 * kMinuteMillis);
     for (int i = 0; lines.size() < kLines; ++i) {
-        const Resident who{int((hour * 7 + i * 31) % kResidents) + 1};
-        const Json& prize = draw.at("prizes")[prizeAt(draw, who.pick("tickets", 1000))];
-        lines.push({{"content", "恭喜 " + who.nickname() + " 抽中 " + itemName(prize["id"].integer()) + "x" +
+        const Resident resident{int((hour * 7 + i * 31) % kResidents) + 1};
+        const Json& prize = draw.at("prizes")[prizeAt(draw, resident.pick("tickets", 1000))];
+        lines.push({{"content", "恭喜 " + resident.nickname() + " 抽中 " + itemName(prize["id"].integer()) + "x" +
                                     prize["num"].text()}});
     }
     return ok({{"history", lines}});
 }
 
 Json raffle(Call& call, const Draw& draw) {
-    Json& mine = recordOf(call, draw);
-    if (mine["free"].integer() > 0) mine.addTo("free", -1);
+    Json& record = recordOf(call, draw);
+    if (record["free"].integer() > 0) record.addTo("free", -1);
     else if (!charge(call.account, {.props = {{kFilmTicket, 1}}}).empty()) return refused(402, "电影票不足");
     const int index = prizeAt(draw, nextRandom(call, 1000));
     const Json& prize = draw.at("prizes")[index];
@@ -217,7 +221,7 @@ Json claimTask(Call& call, const Draw& draw) {
     return ok(reward(call, Economy::goods("tickets.task")));
 }
 
-// --- Diamonds or money for tickets
+// --- Exchange of tickets for diamonds or money
 
 int64_t timesLeft(Call& call, const Draw& draw, const Json& gear) {
     return gear["times"].integer() - recordOf(call, draw)["taken"][gear["amount"].text()].integer();
@@ -228,51 +232,51 @@ Json gears(Call& call, const Draw& draw) {
     for (const Json& gear : draw.at("gears"))
         list.push({{"amount", gear["amount"]}, {"remain", timesLeft(call, draw, gear)}});
     const int64_t now = call.server.now();
-    for (int i = 0; i < int(kLines); ++i) {  // residents, a few minutes apart
-        const Resident who{int((now / (10 * kMinuteMillis) + i * 37) % kResidents) + 1};
-        const Json card = cardOf(call.server, who.accid());
+    for (int i = 0; i < int(kLines); ++i) {  // a resident for each of the last minutes
+        const Resident resident{int((now / (10 * kMinuteMillis) + i * 37) % kResidents) + 1};
+        const Json card = cardOf(call.server, resident.accid());
         recent.push({{"nickname", card["nickname"]},
                      {"figureurl", card["figure_url"]},
-                     {"amount", draw.at("gears")[who.pick("gear", int(draw.at("gears").size()))]["amount"]},
-                     {"followStatus", call.account["follows"].contains(who.accid()) ? 2 : 1},
+                     {"amount", draw.at("gears")[resident.pick("gear", int(draw.at("gears").size()))]["amount"]},
+                     {"followStatus", call.account["follows"].contains(resident.accid()) ? 2 : 1},
                      {"time", now - i * kMinuteMillis - kMinuteMillis / 2}});
     }
     const int64_t owned = propCount(call.account, draw.ticket);
-    Json told{{"ticketId", draw.ticket},     {"owned", owned},
+    Json data{{"ticketId", draw.ticket},     {"owned", owned},
               {"ratio", draw.at("perUnit")}, {"accumulative", recordOf(call, draw)["sum"].integer()},
               {"history", recent},           {"gears", list}};
-    if (draw.cash()) {
+    if (draw.isForMoney()) {
         const double fee = draw.at("fee").number(), worth = double(owned) / draw.at("perUnit").number();
-        told.set("commissionRate", fee).set("estimateIncome", std::round(worth * (1 - fee) * 100) / 100);
+        data.set("commissionRate", fee).set("estimateIncome", std::round(worth * (1 - fee) * 100) / 100);
     }
-    return ok(told);
+    return ok(data);
 }
 
-// Of the payee nothing is kept: it is looked at, and that is all.
+// Checks the payee that the player has typed. The server doesn't store it.
 bool isPayee(const Json& params) {
-    constexpr size_t kMostBytes = 80;  // 20 characters
+    constexpr size_t kMostBytes = 80;  // at least 20 characters
     return isValidLine(params["name"], kMostBytes) && isValidLine(params["account"], kMostBytes);
 }
 
 Json withdraw(Call& call, const Draw& draw) {
     const Json* gear = nullptr;
-    for (const Json& each : draw.at("gears"))
-        if (each["amount"].integer() == call.params["amount"].integer()) gear = &each;
+    for (const Json& row : draw.at("gears"))
+        if (row["amount"].integer() == call.params["amount"].integer()) gear = &row;
     if (!gear || timesLeft(call, draw, *gear) <= 0) return refused(303, "这一档的次数用完啦");
-    if (draw.cash() && !isPayee(call.params)) return refused(101, "请检查姓名和收款账号");
+    if (draw.isForMoney() && !isPayee(call.params)) return refused(101, "请检查姓名和收款账号");
     const int64_t amount = (*gear)["amount"].integer(), cost = amount * draw.at("perUnit").integer();
     if (!charge(call.account, {.props = {{draw.ticket, cost}}}).empty()) return refused(402, "奖票不足");
     recordOf(call, draw).addTo("sum", amount).ensure("taken").addTo((*gear)["amount"].text(), 1);
     recordTickets(call, draw,
-                  {{"ticketSource", draw.cash() ? "提现" : "兑换钻石"},
+                  {{"ticketSource", draw.isForMoney() ? "提现" : "兑换钻石"},
                    {"opType", 2},
-                   {"opNum", draw.cash() ? amount : cost},
-                   {"isMoney", draw.cash()},
+                   {"opNum", draw.isForMoney() ? amount : cost},
+                   {"isMoney", draw.isForMoney()},
                    {"itemId", draw.ticket}});
-    return ok(draw.cash() ? Json::object() : reward(call, {.diamonds = amount}));
+    return ok(draw.isForMoney() ? Json::object() : reward(call, {.diamonds = amount}));
 }
 
-// By the activity that the call names.
+// Returns the handler of a link. It calls `answer` with the draw that the request names.
 std::function<Json(Call&)> inDraw(Json (*answer)(Call&, const Draw&)) {
     return [answer](Call& call) {
         for (const Draw& draw : kDraws)

@@ -1,4 +1,4 @@
-// The time shop: three activities that sell what can be worn, whole or in pieces. Each round has other wares.
+// The time shop: three events that sell skins, kill effects and pendants, whole or in pieces. Each round offers others.
 
 #include <algorithm>
 
@@ -11,9 +11,13 @@
 #include "server/features/Skins.h"
 
 namespace {
-constexpr int kRefused = 1, kWares = 9, kMoves = 4, kGoldUpTo = 3, kSimplest = 1, kPercent = 100;
+constexpr int kRefused = 1, kPercent = 100;
+constexpr int kOffers = 9;           // in each shop
+constexpr int kMovesARound = 4;      // places by which the selection moves on in each round
+constexpr int kGoldUpToQuality = 3;  // better items always cost diamonds
+constexpr int kLowestQuality = 1;
 enum Currency { gold, diamonds };
-// Of those who pay most in a week, and to be had nowhere else.
+// The first prize of the weekly payments ranking. It is sold nowhere.
 const int kFirstPrize = rewardIn(Economy::at("activities.rankCloud")[0]["goods"].text())[0].id;
 
 struct Shop {
@@ -26,41 +30,42 @@ const Shop kShops[] = {
     {CentreEvent({.type = 15, .title = "时光商店·挂件", .place = 52}), Skins::pendant},
 };
 
-struct Ware {
+struct Offer {
     int item;
-    bool pieces;
+    bool pieces;  // whether it is sold in pieces
     Currency currency;
-    int64_t price;  // of one
+    int64_t price;  // for one piece or the whole item
 };
 
-// Every other one is in pieces, if it is made of them; what costs gold is of the lower qualities. One of the simplest is a
-// present.
-std::vector<Ware> waresOf(const Shop& shop, int64_t now) {
+// Lists what a shop offers at the moment. Every second item is sold in pieces, if it has any. Two of three items of
+// lower quality cost gold. One whole item of the lowest quality is free.
+std::vector<Offer> offersOf(const Shop& shop, int64_t now) {
     const int64_t round = shop.event.id(now);
     std::vector<int> items = Skins::all(shop.kind);
-    std::erase_if(items, [begun = shop.event.start(now)](int item) {
-        return item == Skins::kBase || item == Skins::kBaseEffect || item == kFirstPrize || isWishPoolOnly(item, begun);
+    std::erase_if(items, [start = shop.event.start(now)](int item) {
+        return item == Skins::kBase || item == Skins::kBaseEffect || item == kFirstPrize || isWishPoolOnly(item, start);
     });
-    std::vector<Ware> wares;
-    for (int64_t i = 0; i < std::min<int64_t>(kWares, int64_t(items.size())); ++i) {
-        const int item = items[size_t(round * kMoves + i) % items.size()], quality = qualityOf(item);
+    std::vector<Offer> offers;
+    for (int64_t i = 0; i < std::min<int64_t>(kOffers, int64_t(items.size())); ++i) {
+        const int item = items[size_t(round * kMovesARound + i) % items.size()], quality = qualityOf(item);
         const bool pieces = i % 2 == 1 && Skins::isMadeOfPieces(item);
-        const Currency currency = quality <= kGoldUpTo && i % 3 != 0 ? gold : diamonds;
-        const int64_t whole = worthOf({.props = {{item, 1}}}) *
-                              (currency == gold ? Economy::amount("goldPerDiamond") : 1) *
-                              Economy::amount("activities.timeShop.percent") / kPercent,
-                      parts = pieces ? Skins::piecesNeeded(item) : 1;
-        wares.push_back({item, pieces, currency, std::max<int64_t>(1, whole / parts)});
+        const Currency currency = quality <= kGoldUpToQuality && i % 3 != 0 ? gold : diamonds;
+        const int64_t wholePrice = worthOf({.props = {{item, 1}}}) *
+                                   (currency == gold ? Economy::amount("goldPerDiamond") : 1) *
+                                   Economy::amount("activities.timeShop.percent") / kPercent,
+                      pieceCount = pieces ? Skins::piecesNeeded(item) : 1;
+        offers.push_back({item, pieces, currency, std::max<int64_t>(1, wholePrice / pieceCount)});
     }
-    const auto gift =
-        std::ranges::find_if(wares, [](const Ware& ware) { return !ware.pieces && qualityOf(ware.item) == kSimplest; });
-    if (gift != wares.end()) gift->price = 0;
-    return wares;
+    const auto gift = std::ranges::find_if(
+        offers, [](const Offer& offer) { return !offer.pieces && qualityOf(offer.item) == kLowestQuality; });
+    if (gift != offers.end()) gift->price = 0;
+    return offers;
 }
 
 const Shop* requestedShop(Call& call) {
-    const auto* shop = std::ranges::find_if(kShops, [&](const Shop& each) {
-        return each.event.id(call.server.now()) == call.params["actId"].integer() && each.event.isRunning(call);
+    const auto* shop = std::ranges::find_if(kShops, [&](const Shop& candidate) {
+        return candidate.event.id(call.server.now()) == call.params["actId"].integer() &&
+               candidate.event.isRunning(call);
     });
     return shop == std::end(kShops) ? nullptr : shop;
 }
@@ -70,18 +75,18 @@ Json page(Call& call) {
     if (!shop) return CentreEvent::endedReply();
     Json list = Json::list();
     int gid = 0;
-    for (const Ware& ware : waresOf(*shop, call.server.now())) {
-        const int piece = Skins::pieceItemOf(ware.item);
+    for (const Offer& offer : offersOf(*shop, call.server.now())) {
+        const int piece = Skins::pieceItemOf(offer.item);
         list.push({{"gid", ++gid},
-                   {"id", ware.item},
-                   {"sellType", int(!ware.pieces)},
+                   {"id", offer.item},
+                   {"sellType", int(!offer.pieces)},
                    {"debris", piece},
                    {"debrisOwn", propCount(call.account, piece)},
-                   {"unlockNeed", Skins::piecesNeeded(ware.item)},
-                   {"status", int(hasAlready(call.account, ware.item))},
-                   {"type", int(ware.currency)},
-                   {"price", ware.price},
-                   {"dressNum", dressValueOf(ware.item)}});
+                   {"unlockNeed", Skins::piecesNeeded(offer.item)},
+                   {"status", int(hasAlready(call.account, offer.item))},
+                   {"type", int(offer.currency)},
+                   {"price", offer.price},
+                   {"dressNum", dressValueOf(offer.item)}});
     }
     return ok({{"list", list}});
 }
@@ -89,20 +94,21 @@ Json page(Call& call) {
 Json buy(Call& call) {
     const Shop* shop = requestedShop(call);
     if (!shop) return CentreEvent::endedReply();
-    const std::vector<Ware> wares = waresOf(*shop, call.server.now());
+    const std::vector<Offer> offers = offersOf(*shop, call.server.now());
     const int64_t gid = call.params["gid"].integer(), count = call.params["num"].integer(1);
-    if (gid < 1 || gid > int64_t(wares.size()) || wares[size_t(gid - 1)].item != call.params["id"].integer())
+    if (gid < 1 || gid > int64_t(offers.size()) || offers[size_t(gid - 1)].item != call.params["id"].integer())
         return refused(kRefused, "商品不存在");
-    const Ware& ware = wares[size_t(gid - 1)];
-    if (hasAlready(call.account, ware.item)) return refused(kRefused, "已经拥有啦");
-    const int piece = Skins::pieceItemOf(ware.item);
-    const int64_t missing = Skins::piecesNeeded(ware.item) - propCount(call.account, piece);
-    if (count < 1 || count > (ware.pieces ? missing : 1)) return refused(kRefused, "已达上限");
-    const int64_t price = ware.price * count;
-    if (std::string why = charge(call.account, ware.currency == gold ? Goods{.gold = price} : Goods{.diamonds = price});
-        !why.empty())
-        return refused(kRefused, why);
-    return ok(reward(call, {.props = {ware.pieces ? Prop{piece, count} : Prop{ware.item, 1}}}));
+    const Offer& offer = offers[size_t(gid - 1)];
+    if (hasAlready(call.account, offer.item)) return refused(kRefused, "已经拥有啦");
+    const int piece = Skins::pieceItemOf(offer.item);
+    const int64_t missing = Skins::piecesNeeded(offer.item) - propCount(call.account, piece);
+    if (count < 1 || count > (offer.pieces ? missing : 1)) return refused(kRefused, "已达上限");
+    const int64_t price = offer.price * count;
+    if (std::string reason =
+            charge(call.account, offer.currency == gold ? Goods{.gold = price} : Goods{.diamonds = price});
+        !reason.empty())
+        return refused(kRefused, reason);
+    return ok(reward(call, {.props = {offer.pieces ? Prop{piece, count} : Prop{offer.item, 1}}}));
 }
 
 Feature feature("timeShop", [](Handlers& on) {

@@ -1,4 +1,5 @@
-// Titles are won by deeds, some for a week only. Up to eight stand on the profile. A gong is struck when its owner comes.
+// Titles and gongs, which players earn, some titles only for a week. The profile shows up to eight titles. A gong
+// announces its owner.
 
 #include "server/features/Titles.h"
 
@@ -18,86 +19,87 @@
 
 namespace {
 constexpr int kNotOwned = 403, kFull = 406;
-constexpr size_t kMostShown = 8;
+constexpr size_t kMaxShown = 8;
 constexpr int64_t kWeekMillis = 7 * 24 * 3600 * 1000ll;
-enum TitleAction { putUp = 1, takeDown };
+enum TitleAction { showAward = 1, hideAward };
 
 struct Award {
     int id;
-    const char* from;
-    bool (*earned)(const Json& account);  // null: by a place on a board
-    bool effect = false;
-    const char* board = nullptr;  // of a week that is over; brings it for as long
-    int64_t place = 0;
+    const char* howToGet;
+    bool (*earned)(const Json& account);  // null if a place on a board earns the title
+    bool effect = false;                  // an animation on the profile
+    const char* board = nullptr;          // its weekly places earn the title, for a week
+    int64_t place = 0;                    // the last place that earns the title
 };
 constexpr Award kTitles[]{
-    {42001, "完成第一场对局", [](const Json& one) { return matchesOf(one) > 0; }},
-    {42002, "无尽模式长度达到3000", [](const Json& one) { return one["endless"]["best"].integer() >= 3000; }},
-    {42003, "生存模式长度达到2000", [](const Json& one) { return one["survival"]["best"].integer() >= 2000; }},
-    {42005, "完成100场对局", [](const Json& one) { return matchesOf(one) >= 100; }},
+    {42001, "完成第一场对局", [](const Json& account) { return matchesOf(account) > 0; }},
+    {42002, "无尽模式长度达到3000", [](const Json& account) { return account["endless"]["best"].integer() >= 3000; }},
+    {42003, "生存模式长度达到2000", [](const Json& account) { return account["survival"]["best"].integer() >= 2000; }},
+    {42005, "完成100场对局", [](const Json& account) { return matchesOf(account) >= 100; }},
     {42007, "组队排位达到黄金段位",
-     [](const Json& one) { return tierOf(one["rank"]["stars"].integer())["id"].integer() >= kGoldTier; }, true},
+     [](const Json& account) { return tierOf(account["rank"]["stars"].integer())["id"].integer() >= kGoldTier; }, true},
     {42008, "上周无尽榜前10名，可用7天", nullptr, true, "endless", 10},
-    {42009, "魅力值达到500", [](const Json& one) { return one["user"]["charm_value"].integer() >= 500; }, true},
-    {42010, "累计登录7天", [](const Json& one) { return loginDaysOf(one) >= 7; }},
-    {42011, "装扮等级达到20级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 20; }},
+    {42009, "魅力值达到500", [](const Json& account) { return account["user"]["charm_value"].integer() >= 500; }, true},
+    {42010, "累计登录7天", [](const Json& account) { return loginDaysOf(account) >= 7; }},
+    {42011, "装扮等级达到20级", [](const Json& account) { return account["user"]["dress_lv"].integer() >= 20; }},
     {42101, "为别人增加100守护值，或送出心有灵犀礼盒",
-     [](const Json& one) { return one["user"]["guard_value"].integer() >= 100; }},
+     [](const Json& account) { return account["user"]["guard_value"].integer() >= 100; }},
     {42102, "为别人增加1000守护值，或送出并肩作战礼盒",
-     [](const Json& one) { return one["user"]["guard_value"].integer() >= 1000; }},
+     [](const Json& account) { return account["user"]["guard_value"].integer() >= 1000; }},
     {42103, "为别人增加5000守护值，或送出最佳拍档礼盒",
-     [](const Json& one) { return one["user"]["guard_value"].integer() >= 5000; }},
+     [](const Json& account) { return account["user"]["guard_value"].integer() >= 5000; }},
     {42151, "上周魅力榜前3名，可用7天", nullptr, false, "charm", 3}};
 constexpr Award kGongs[]{
-    {49001, "累计登录3天", [](const Json& one) { return loginDaysOf(one) >= 3; }},
-    {49002, "装扮等级达到10级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 10; }},
-    {49003, "完成300场对局", [](const Json& one) { return matchesOf(one) >= 300; }},
-    {49004, "VIP等级达到3级", [](const Json& one) { return vipLevel(one) >= 3; }}};
+    {49001, "累计登录3天", [](const Json& account) { return loginDaysOf(account) >= 3; }},
+    {49002, "装扮等级达到10级", [](const Json& account) { return account["user"]["dress_lv"].integer() >= 10; }},
+    {49003, "完成300场对局", [](const Json& account) { return matchesOf(account) >= 300; }},
+    {49004, "VIP等级达到3级", [](const Json& account) { return vipLevel(account) >= 3; }}};
 
-// `titles.until` holds for what was won when it is over, 0: never. What lies in the bag was a prize.
+// `titles.until`: when each one ends, or 0 for never. A title in the bag was a prize.
 bool hasWon(const Json& account, int id) { return account["titles"]["until"].has(std::to_string(id)); }
-int64_t secondsLeft(const Json& account, int id, int64_t now) {  // below 0: for good; 0: over, or never won
+// -1: never ends; 0: over, or never won
+int64_t secondsLeft(const Json& account, int id, int64_t now) {
     if (!hasWon(account, id)) return 0;
     const int64_t end = account["titles"]["until"][std::to_string(id)].integer();
     return end == 0 ? -1 : std::max<int64_t>(0, (end - now) / 1000);
 }
 void win(Json& account, int id, int64_t end) { account.ensure("titles").ensure("until").set(std::to_string(id), end); }
 
-template <class Wares>
-void grantEarned(Json& account, const Wares& wares) {
-    for (const Award& ware : wares)
-        if (!hasWon(account, ware.id) && ((ware.earned && ware.earned(account)) || propCount(account, ware.id) > 0))
-            win(account, ware.id, 0);
+template <class Awards>
+void grantEarned(Json& account, const Awards& awards) {
+    for (const Award& award : awards)
+        if (!hasWon(account, award.id) && ((award.earned && award.earned(account)) || propCount(account, award.id) > 0))
+            win(account, award.id, 0);
 }
 void grantAllEarned(Call& call) {
     grantEarned(call.account, kTitles);
     grantEarned(call.account, kGongs);
 }
-const OnPeriodEnd season(grantAllEarned);  // takes stars, and with them the gold tier
-const OnWeekEnd best([](Call& call, std::string_view board, int64_t place) {
-    for (const Award& ware : kTitles)
-        if (ware.board && ware.board == board && place <= ware.place &&
-            secondsLeft(call.account, ware.id, call.server.now()) >= 0)
-            win(call.account, ware.id, call.server.now() + kWeekMillis);
+const OnPeriodEnd ending(grantAllEarned);  // before a new season takes stars, and with them the gold tier
+const OnWeekEnd weekEnd([](Call& call, std::string_view board, int64_t place) {
+    for (const Award& award : kTitles)
+        if (award.board && award.board == board && place <= award.place &&
+            secondsLeft(call.account, award.id, call.server.now()) >= 0)
+            win(call.account, award.id, call.server.now() + kWeekMillis);
 });
 
-Json rowOf(const Json& account, const Award& ware, int64_t now) {
-    std::string name = table("items")[std::to_string(ware.id)]["itemName"].text();
-    if (const size_t kind = name.find("称号"); kind != std::string::npos) name.resize(kind);
-    return {{"id", ware.id},
-            {"icon", ware.id},
+Json rowOf(const Json& account, const Award& award, int64_t now) {
+    std::string name = table("items")[std::to_string(award.id)]["itemName"].text();
+    if (const size_t suffix = name.find("称号"); suffix != std::string::npos) name.resize(suffix);
+    return {{"id", award.id},
+            {"icon", award.id},
             {"name", name},
-            {"describe", ware.from},
-            {"effect", int(ware.effect)},
-            {"owned", int(hasWon(account, ware.id))},
-            {"surplus_time", secondsLeft(account, ware.id, now)}};
+            {"describe", award.howToGet},
+            {"effect", int(award.effect)},
+            {"owned", int(hasWon(account, award.id))},
+            {"surplus_time", secondsLeft(account, award.id, now)}};
 }
 
 const Award* titleOf(int64_t id) {
     const auto found = std::ranges::find(kTitles, id, &Award::id);
     return found == std::end(kTitles) ? nullptr : found;
 }
-std::vector<const Award*> shown(const Json& account, int64_t now) {
+std::vector<const Award*> titlesOnProfile(const Json& account, int64_t now) {
     std::vector<const Award*> titles;
     for (const Json& id : account["titles"]["shown"])
         if (const Award* title = titleOf(id.integer()); title && secondsLeft(account, title->id, now) != 0)
@@ -113,11 +115,12 @@ void setShownTitles(Json& account, const std::vector<const Award*>& titles) {
 Json titleList(Call& call) {
     grantAllEarned(call);
     const int64_t now = call.server.now();
-    const std::vector<const Award*> up = shown(call.account, now);
+    const std::vector<const Award*> shown = titlesOnProfile(call.account, now);
     Json list = Json::list(), showList = Json::list();
     for (const Award& title : kTitles)
-        list.push(rowOf(call.account, title, now).set("showtime", int(std::ranges::find(up, &title) != up.end())));
-    for (const Award* title : up) showList.push(rowOf(call.account, *title, now).set("showtime", 1));
+        list.push(
+            rowOf(call.account, title, now).set("showtime", int(std::ranges::find(shown, &title) != shown.end())));
+    for (const Award* title : shown) showList.push(rowOf(call.account, *title, now).set("showtime", 1));
     return ok({{"list", list}, {"showList", showList}, {"effectTitleId", effectTitle(call.account, now)}});
 }
 
@@ -125,35 +128,35 @@ Json setTitleShown(Call& call) {
     const Award* title = titleOf(call.params["titleId"].integer());
     if (!title || secondsLeft(call.account, title->id, call.server.now()) == 0)
         return refused(kNotOwned, "还没有获得这个称号");
-    std::vector<const Award*> up = shown(call.account, call.server.now());
-    std::erase(up, title);
-    if (call.params["type"].integer() == putUp) {
-        if (up.size() >= kMostShown) return refused(kFull, "最多展示8个称号");
-        up.push_back(title);
+    std::vector<const Award*> shown = titlesOnProfile(call.account, call.server.now());
+    std::erase(shown, title);
+    if (call.params["type"].integer() == showAward) {
+        if (shown.size() >= kMaxShown) return refused(kFull, "最多展示8个称号");
+        shown.push_back(title);
     }
-    setShownTitles(call.account, up);
+    setShownTitles(call.account, shown);
     return ok();
 }
 
-// Those that it doesn't name keep their order behind the others: an older game doesn't know them.
+// An older game doesn't know all titles. Those that it doesn't name follow in their old order.
 Json sort(Call& call) {
-    std::vector<const Award*> rest = shown(call.account, call.server.now()), up;
+    std::vector<const Award*> rest = titlesOnProfile(call.account, call.server.now()), sorted;
     for (const std::string& id : splitIds(call.params["titleIds"])) {
         const auto title = std::ranges::find(rest, std::atoll(id.c_str()), &Award::id);
         if (title == rest.end()) continue;
-        up.push_back(*title);
+        sorted.push_back(*title);
         rest.erase(title);
     }
-    up.insert(up.end(), rest.begin(), rest.end());
-    setShownTitles(call.account, up);
+    sorted.insert(sorted.end(), rest.begin(), rest.end());
+    setShownTitles(call.account, sorted);
     return ok();
 }
 
 Json setEffect(Call& call) {
     const int64_t id = call.params["titleId"].integer();
-    const std::vector<const Award*> up = shown(call.account, call.server.now());
-    const auto title = std::ranges::find(up, id, &Award::id);
-    if (title == up.end() || !(*title)->effect) return refused(kNotOwned, "这个称号没有特效");
+    const std::vector<const Award*> shown = titlesOnProfile(call.account, call.server.now());
+    const auto title = std::ranges::find(shown, id, &Award::id);
+    if (title == shown.end() || !(*title)->effect) return refused(kNotOwned, "这个称号没有特效");
     call.account.ensure("titles").set("effect", id);
     return ok();
 }
@@ -169,7 +172,7 @@ Json gongs(Call& call) {
 Json setGong(Call& call) {
     const int id = call.number("id");
     if (secondsLeft(call.account, id, call.server.now()) == 0) return refused(kNotOwned, "还没有获得这面铜锣");
-    call.account.ensure("titles").set("gong", call.params["type"].integer() == putUp ? id : 0);
+    call.account.ensure("titles").set("gong", call.params["type"].integer() == showAward ? id : 0);
     return ok();
 }
 UserInfoPart gong("gong", [](Call& call) -> Json {
@@ -178,8 +181,8 @@ UserInfoPart gong("gong", [](Call& call) -> Json {
     return {{"id", left == 0 ? 0 : id}, {"surplusTime", left == 0 ? -1 : left}, {"show", int(left != 0)}};
 });
 
-// A resident comes online, as their game tells everybody.
-void strike(Call& call) {
+// Announces a resident who comes online, as a player's game does.
+void strikeGong(Call& call) {
     enum { everybody = 1, online };
     const int64_t gong = call.account["titles"]["gong"].integer();
     const Json notice{
@@ -193,15 +196,16 @@ void strike(Call& call) {
 Feature titles("titles", [](Handlers& on) {
     on.finishResident([](Json& account, const Resident& who) {
         grantEarned(account, kTitles);
-        std::vector<const Award*> up;
+        std::vector<const Award*> shown;
         for (const Award& title : kTitles)
-            if (hasWon(account, title.id) && who.pick("shows " + std::to_string(title.id), 3) > 0) up.push_back(&title);
-        setShownTitles(account, up);
+            if (hasWon(account, title.id) && who.pick("shows " + std::to_string(title.id), 3) > 0)
+                shown.push_back(&title);
+        setShownTitles(account, shown);
         grantEarned(account, kGongs);
         for (const Award& gong : kGongs)
             if (hasWon(account, gong.id)) account.ensure("titles").set("gong", gong.id);
     });
-    on.residentHabit(300, strike);
+    on.residentHabit(300, strikeGong);
     on.link("titleList", titleList);
     on.link("title_set_up", setTitleShown);
     on.link("sort_show_title", sort);
@@ -213,12 +217,12 @@ Feature titles("titles", [](Handlers& on) {
 
 Json shownTitles(const Json& account, int64_t now) {
     Json list = Json::list();
-    for (const Award* title : shown(account, now)) list.push({{"id", title->id}, {"icon", title->id}});
+    for (const Award* title : titlesOnProfile(account, now)) list.push({{"id", title->id}, {"icon", title->id}});
     return list;
 }
 
 int64_t effectTitle(const Json& account, int64_t now) {
     const int64_t id = account["titles"]["effect"].integer();
-    const std::vector<const Award*> up = shown(account, now);
-    return std::ranges::find(up, id, &Award::id) == up.end() ? 0 : id;
+    const std::vector<const Award*> shown = titlesOnProfile(account, now);
+    return std::ranges::find(shown, id, &Award::id) == shown.end() ? 0 : id;
 }

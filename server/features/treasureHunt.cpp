@@ -1,5 +1,6 @@
-// The treasure hunt: a match brings a try at the helm, so often a day as economy.json says, and each turn goes a step towards
-// the chests. A hunt takes two weeks; then the next one begins. In each third one the helm turns for diamonds, and for more.
+// The treasure hunt. The first matches of a day each bring a try at the helm. Each turn wins a prize and moves the ship
+// one step towards the chests. A hunt takes two weeks. In every third hunt, turns cost diamonds instead of tries and
+// have other prizes.
 
 #include <ctime>
 
@@ -11,13 +12,14 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr int kFirstHunt = 9000, kDays = 14, kWrong = 1, kNoTry = 2, kTooFew = 402, kOver = -4001;
+constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402, kOver = -4001;
+// Numbers that the game knows.
 constexpr int kForTries = 1, kForDiamonds = 3, kForAdvert = 2;
 enum Status { unreached = -1, claimable, claimed };
 
-int64_t huntOf(int64_t now) { return kFirstHunt + gameDay(now) / kDays; }
+int64_t huntIdAt(int64_t now) { return kFirstHunt + gameDay(now) / kDays; }
 
-// In diamonds; 0: it takes tries.
+// Returns the price of a turn in diamonds, or 0 if turns cost tries.
 int64_t priceOf(const Json& hunt) {
     return hunt["id"].integer() % 3 == 0 ? Economy::amount("treasureHunt.forDiamonds.price") : 0;
 }
@@ -36,8 +38,8 @@ Status statusOf(const Json& hunt, const Json& chest) {
     if (hunt["value"].integer() < chest["value"].integer()) return unreached;
     return hunt["opened"].contains(chest["value"]) ? claimed : claimable;
 }
-// An older record counts smaller steps, 10 to a chest in place of 4, and three turns for each of today's. What is left over
-// counts as a whole one.
+// Converts older accounts, which had 10 steps to a chest instead of 4, and three tries for each one of today. Rounds
+// up.
 Migration smallerSteps([](Json& account) {
     if (!account["hunt"].has("claimed")) return;
     Json& hunt = account.ensure("hunt");
@@ -48,15 +50,17 @@ Migration smallerSteps([](Json& account) {
     hunt.erase("claimed");
 });
 
-// A new hunt begins with nothing; a new day brings new tries.
+// Returns the player's record. Begins a new hunt when the last one has ended, and counts the earned tries anew each
+// day.
 Json& huntOf(Call& call) {
     Json& hunt = call.account.ensure("hunt");
-    const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
+    const int64_t now = call.server.now(), id = huntIdAt(now), day = gameDay(now);
     if (hunt["id"].integer() != id) {
-        Goods left;
+        Goods unclaimed;
         for (const Json& chest : Economy::at("treasureHunt.chests"))
-            if (statusOf(hunt, chest) == claimable && !chest["advert"].flag()) left += goodsIn(chest["goods"].text());
-        sendUnclaimed(call, "寻宝", left);
+            if (statusOf(hunt, chest) == claimable && !chest["advert"].flag())
+                unclaimed += goodsIn(chest["goods"].text());
+        sendUnclaimed(call, "寻宝", unclaimed);
         hunt = {{"id", id}, {"value", 0}, {"opened", Json::list()}};
         hunt.set("tries", priceOf(hunt) ? 0 : Economy::amount("treasureHunt.atFirst"));
     }
@@ -75,10 +79,10 @@ int claimableChests(const Json& hunt) {
 Json index(Call& call) {
     const Json& hunt = huntOf(call);
     Json adverts = Json::list(), prizes = Json::list(), chests = Json::list();
-    const int64_t every = Economy::amount("treasureHunt.advertEach");
-    const int64_t next = hunt["value"].integer() / every * every + every;
+    const int64_t adInterval = Economy::amount("treasureHunt.advertEach");
+    const int64_t next = hunt["value"].integer() / adInterval * adInterval + adInterval;
     const int64_t price = priceOf(hunt);
-    for (int i = 0; i < 10 && !price; ++i) adverts.push(next + i * every);
+    for (int i = 0; i < 10 && !price; ++i) adverts.push(next + i * adInterval);
     for (const Prize& prize : prizesOf(hunt)) prizes.push({{"id", prize.item.id}, {"num", prize.item.num}});
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         Json props = Json::list();
@@ -90,10 +94,10 @@ Json index(Call& call) {
                      {"chestLv", int(chests.size()) + 1},
                      {"props", props}});
     }
-    const std::string how = price ? "本期每次寻宝花费<color>" + std::to_string(price) + "钻石</color>。"
-                                  : "每完成1局对战，获得<color>1次寻宝机会</color>，每天最多" +
-                                        std::to_string(Economy::amount("treasureHunt.triesADay")) + "次。";
-    return ok({{"title", how + "每转一次舵，小船前进1格，到岛就能<color>打开宝箱！</color>"},
+    const std::string rule = price ? "本期每次寻宝花费<color>" + std::to_string(price) + "钻石</color>。"
+                                   : "每完成1局对战，获得<color>1次寻宝机会</color>，每天最多" +
+                                         std::to_string(Economy::amount("treasureHunt.triesADay")) + "次。";
+    return ok({{"title", rule + "每转一次舵，小船前进1格，到岛就能<color>打开宝箱！</color>"},
                {"typeInfo", {{"type", price ? kForDiamonds : kForTries}, {"num", price ? price : 1}}},
                {"treasureSurplus", hunt["tries"]},
                {"treasureValue", hunt["value"]},
@@ -103,10 +107,11 @@ Json index(Call& call) {
 }
 
 Json draw(Call& call) {
-    if (call.params["actId"].integer() != huntOf(call.server.now())) return refused(kOver, "活动已结束");
+    if (call.params["actId"].integer() != huntIdAt(call.server.now())) return refused(kOver, "活动已结束");
     Json& hunt = huntOf(call);
     if (const int64_t price = priceOf(hunt)) {
-        if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(kTooFew, why);
+        if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
+            return refused(kTooFew, reason);
     } else {
         if (hunt["tries"].integer() < 1) return refused(kNoTry, "寻宝次数不足");
         hunt.addTo("tries", -1);
@@ -114,14 +119,14 @@ Json draw(Call& call) {
     hunt.addTo("value", 1);
     const std::vector<Prize> prizes = prizesOf(hunt);
     const Prop won = drawPrize(call, prizes);
-    int place = 0;
-    while (prizes[size_t(place)].item.id != won.id || prizes[size_t(place)].item.num != won.num) ++place;
+    int index = 0;
+    while (prizes[size_t(index)].item.id != won.id || prizes[size_t(index)].item.num != won.num) ++index;
     Json data = grantPrizes(call, {won});
-    return ok(data.set("idx", place).set("surplus", hunt["tries"]).set("treasureValue", hunt["value"]));
+    return ok(data.set("idx", index).set("surplus", hunt["tries"]).set("treasureValue", hunt["value"]));
 }
 
 Json open(Call& call) {
-    if (call.params["actId"].integer() != huntOf(call.server.now())) return refused(kOver, "活动已结束");
+    if (call.params["actId"].integer() != huntIdAt(call.server.now())) return refused(kOver, "活动已结束");
     Json& hunt = huntOf(call);
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         if (chest["value"] != call.params["num"] || statusOf(hunt, chest) != claimable) continue;
@@ -130,7 +135,7 @@ Json open(Call& call) {
         for (const Prize& prop : prizesIn(chest["goods"].text())) goods.push_back(prop.item);
         return ok(grantPrizes(call, goods));
     }
-    return refused(kWrong, "宝箱还不能领取");
+    return refused(kNotClaimable, "宝箱还不能领取");
 }
 
 HallPart entrance("treasure", [](Call& call) {

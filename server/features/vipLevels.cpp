@@ -1,5 +1,5 @@
-// The VIP levels, which follow all that was ever paid: what each brings, a gift a day for the player's own level, and
-// one for good for each that was reached.
+// The VIP levels, which follow from the total of a player's payments. Each reached level pays a gift once, and the
+// current level also pays a gift each day.
 
 #include "server/Economy.h"
 #include "server/features/Chat.h"
@@ -8,18 +8,19 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kNotDue = 301;
-constexpr int kBonus = 200;                                 // in ten-thousandths, a level
-constexpr int kEndless = 1, kSurvival = 2, kEnvelopes = 4;  // privileges
-constexpr int kEnvelopesADay = 1, kLeastShares = 5;
+constexpr int kNotDue = 301;                                // error code
+constexpr int kBonus = 200;                                 // hundredths of a percent, for each level
+constexpr int kEndless = 1, kSurvival = 2, kEnvelopes = 4;  // kinds of privileges in the game
+constexpr int kEnvelopesADay = 1, kMinShares = 5;
 enum Status { claimable, claimed, notYet };
 
 int levels() { return int(Economy::at("vip.paid").size()); }
-int64_t needed(int level) { return Economy::at("vip.paid")[level - 1].integer(); }  // yuan, of all that was paid
+// total payments for this level, in yuan
+int64_t yuanNeeded(int level) { return Economy::at("vip.paid")[level - 1].integer(); }
 Goods dailyGift(int level) { return {.gold = Economy::amount("vip.dailyGold") * level}; }
-Goods levelGift(int level) { return {.diamonds = Economy::amount("vip.onceDiamonds") * needed(level)}; }
+Goods levelGift(int level) { return {.diamonds = Economy::amount("vip.onceDiamonds") * yuanNeeded(level)}; }
 
-int64_t envelopeOf(int level) {
+int64_t envelopeDiamonds(int level) {
     return Economy::amount("vip.envelope") + Economy::amount("vip.envelopeALevel") * level;
 }
 int64_t envelopesToday(const Json& account, int64_t now) {
@@ -36,43 +37,43 @@ Status levelStatus(const Json& account, int level) {
     return account["vipGifts"]["levels"].contains(level) ? claimed : claimable;
 }
 
-Json row(int level) {
+Json levelRow(int level) {
     const std::string bonus = std::to_string(kBonus * level / 100);
-    return {
-        {"lv", level},
-        {"amount", needed(level)},
-        {"desc",
-         Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式长度加成[" + bonus + "%]",
-                     "每日免费红包[" + std::to_string(kEnvelopesADay) + "个]", "每日礼包[1份]", "等级礼包[1份]"})},
-        {"privilege",
-         Json::list(
-             {{{"type", kEndless}, {"value", kBonus * level}},
-              {{"type", kSurvival}, {"value", kBonus * level}},
-              {{"type", kEnvelopes},
-               {"value", {{"num", kEnvelopesADay}, {"diamonds", envelopeOf(level)}, {"minSplitNum", kLeastShares}}}}})},
-        {"dailyReward", itemsOf(dailyGift(level))},
-        {"lvReward", itemsOf(levelGift(level))}};
+    return {{"lv", level},
+            {"amount", yuanNeeded(level)},
+            {"desc",
+             Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式长度加成[" + bonus + "%]",
+                         "每日免费红包[" + std::to_string(kEnvelopesADay) + "个]", "每日礼包[1份]", "等级礼包[1份]"})},
+            {"privilege",
+             Json::list(
+                 {{{"type", kEndless}, {"value", kBonus * level}},
+                  {{"type", kSurvival}, {"value", kBonus * level}},
+                  {{"type", kEnvelopes},
+                   {"value",
+                    {{"num", kEnvelopesADay}, {"diamonds", envelopeDiamonds(level)}, {"minSplitNum", kMinShares}}}}})},
+            {"dailyReward", itemsOf(dailyGift(level))},
+            {"lvReward", itemsOf(levelGift(level))}};
 }
 
 Json vipLevels(const Json& account, int64_t now) {
-    const int own = vipLevel(account);
-    Json config = Json::list(), daily = Json::list(), once = Json::list();
-    bool tips = false;
+    const int ownLevel = vipLevel(account);
+    Json config = Json::list(), dailyGifts = Json::list(), levelGifts = Json::list();
+    bool hasGift = false;
     for (int level = 1; level <= levels(); ++level) {
-        const Status today = dailyStatus(account, level, now), ever = levelStatus(account, level);
-        tips |= today == claimable || ever == claimable;
-        config.push(row(level));
-        daily.push({{"lv", level}, {"status", int(today)}});
-        once.push({{"lv", level}, {"status", int(ever)}});
+        const Status dailyState = dailyStatus(account, level, now), levelState = levelStatus(account, level);
+        hasGift |= dailyState == claimable || levelState == claimable;
+        config.push(levelRow(level));
+        dailyGifts.push({{"lv", level}, {"status", int(dailyState)}});
+        levelGifts.push({{"lv", level}, {"status", int(levelState)}});
     }
-    return {{"lv", own},
+    return {{"lv", ownLevel},
             {"amount", account["recharge"]["total"].integer()},
-            {"isMaxLv", own == levels()},
+            {"isMaxLv", ownLevel == levels()},
             {"config", std::move(config)},
-            {"dailyRewardLvs", std::move(daily)},
-            {"lvRewardStatus", std::move(once)},
+            {"dailyRewardLvs", std::move(dailyGifts)},
+            {"lvRewardStatus", std::move(levelGifts)},
             {"redPackageNum", envelopesToday(account, now)},
-            {"tips", tips}};
+            {"tips", hasGift}};
 }
 
 Json claimDaily(Call& call) {
@@ -89,17 +90,17 @@ Json claimLevel(Call& call) {
     return ok(reward(call, levelGift(level)));
 }
 
-// A free red envelope a day, for the whole server.
+// Sends the player's free red envelope of the day to the whole server.
 Json sendEnvelope(Call& call) {
     const int level = vipLevel(call.account);
     const int64_t now = call.server.now(), sent = envelopesToday(call.account, now);
     if (level < 1 || sent >= kEnvelopesADay) return refused(kNotDue, "今天的免费红包已经发过了");
-    if (call.params["splitNum"].integer() < kLeastShares)
-        return refused(kNotDue, "红包至少分成" + std::to_string(kLeastShares) + "份");
+    if (call.params["splitNum"].integer() < kMinShares)
+        return refused(kNotDue, "红包至少分成" + std::to_string(kMinShares) + "份");
     call.account.set("vipEnvelopes", {{"day", gameDay(now)}, {"num", sent + 1}});
     giveEnvelope(call.server, {.id = "vip" + call.accid + "-" + std::to_string(now),
                                .sender = call.accid,
-                               .diamonds = envelopeOf(level),
+                               .diamonds = envelopeDiamonds(level),
                                .shares = call.params["splitNum"].integer(),
                                .wish = call.params["customText"].text()});
     return ok({{"num", sent + 1}});
@@ -107,11 +108,11 @@ Json sendEnvelope(Call& call) {
 
 HallPart progress("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
 
-// One of three residents has paid, the more the better they are dressed.
-void fillPayments(Json& account, const Resident& who) {
-    constexpr int kPays = 3, kDressPerYuan = 40;
-    if (who.pick("pays", kPays) == 0)
-        account.ensure("recharge").set("total", who.allTimeScore("dress") / kDressPerYuan);
+// Lets one of three residents have paid before, more for a higher dress value.
+void fillPayments(Json& account, const Resident& resident) {
+    constexpr int kOneIn = 3, kDressPerYuan = 40;
+    if (resident.pick("pays", kOneIn) == 0)
+        account.ensure("recharge").set("total", resident.allTimeScore("dress") / kDressPerYuan);
 }
 
 Feature feature("vipLevels", [](Handlers& on) {
@@ -126,6 +127,6 @@ Feature feature("vipLevels", [](Handlers& on) {
 int vipLevel(const Json& account) {
     const int64_t paid = account["recharge"]["total"].integer();
     int level = 0;
-    while (level < levels() && paid >= needed(level + 1)) ++level;
+    while (level < levels() && paid >= yuanNeeded(level + 1)) ++level;
     return level;
 }

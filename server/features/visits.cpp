@@ -10,10 +10,10 @@
 namespace {
 constexpr int kNoSuchPlayer = 404;
 constexpr size_t kMaxEntries = 50;
-constexpr int64_t kSameVisit = 60000;  // milliseconds in which looking again is no new visit
-constexpr const char* kNews[] = {"", "次新来访", "次新守护", "份新礼物"};
+constexpr int64_t kSameVisitMillis = 60000;  // another look within this time is no new visit
+constexpr const char* kNewsTexts[] = {"", "次新来访", "次新守护", "份新礼物"};  // by `News`
 
-// The latest first.
+// Adds an entry to the front of a list and drops the oldest ones.
 void addEntry(Json& list, const std::string& accid, int64_t now) {
     Json longer = Json::list({{{"accid", accid}, {"time", now}}});
     for (const Json& one : list)
@@ -21,17 +21,17 @@ void addEntry(Json& list, const std::string& accid, int64_t now) {
     list = std::move(longer);
 }
 
-Json listed(Call& call, const Json& kept) {
+Json visitorRows(Call& call, const Json& entries) {
     Json list = Json::list();
-    for (const Json& one : kept) {
-        const std::string accid = one["accid"].text();
+    for (const Json& entry : entries) {
+        const std::string accid = entry["accid"].text();
         const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
         const Json tier = tierOf(call.server, accid);
         list.push(cardOf(call.server, accid)
                       .set("location", account["user"]["location"])
                       .set("danId", tier["id"])
                       .set("danStar", tier["star"])
-                      .set("pastTimes", std::max<int64_t>(0, (call.server.now() - one["time"].integer()) / 1000))
+                      .set("pastTimes", std::max<int64_t>(0, (call.server.now() - entry["time"].integer()) / 1000))
                       .set("is_light", int(hasLitHeart(call, accid))));
     }
     return list;
@@ -47,42 +47,49 @@ Json visitors(Call& call) {
     const Json* account = requestedAccount(call);
     if (!account) return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& visits = (*account)["visits"];
-    const int64_t since = gameDay(call.server.now()) - visits["day"].integer();  // days since the last one
-    return ok({{"todayTimes", since == 0 ? visits["today"].integer() : 0},
-               {"yesterdayTimes", since == 0   ? visits["yesterday"].integer()
-                                  : since == 1 ? visits["today"].integer()
-                                               : 0},
+    const int64_t since = gameDay(call.server.now()) - visits["day"].integer();  // days since the last visit
+    int64_t today = 0, yesterday = 0;
+    if (since == 0) {
+        today = visits["today"].integer();
+        yesterday = visits["yesterday"].integer();
+    } else if (since == 1) {
+        yesterday = visits["today"].integer();
+    }
+    return ok({{"todayTimes", today},
+               {"yesterdayTimes", yesterday},
                {"totalTimes", visits["total"].integer()},
-               {"list", listed(call, visits["list"])}});
+               {"list", visitorRows(call, visits["list"])}});
 }
 
 Json guards(Call& call) {
     const Json* account = requestedAccount(call);
-    return account ? ok({{"list", listed(call, (*account)["guardedBy"])}}) : refused(kNoSuchPlayer, "该玩家不存在");
+    return account ? ok({{"list", visitorRows(call, (*account)["guardedBy"])}})
+                   : refused(kNoSuchPlayer, "该玩家不存在");
 }
 
 Json latest(Call& call) {
     Json news = Json::list();
     for (const auto& [type, count] : call.account["news"].members())
         if (count.integer() > 0)
-            news.push({{"type", std::atoi(type.c_str())}, {"text", count.text() + kNews[std::atoi(type.c_str())]}});
+            news.push(
+                {{"type", std::atoi(type.c_str())}, {"text", count.text() + kNewsTexts[std::atoi(type.c_str())]}});
     return ok({{"news", news}});
 }
 
-// Beginners have their first matches to themselves: the hall shows them one new thing a match.
+// Nobody visits new players during their first matches, when the hall shows them one new thing after each match.
 bool canBeVisited(const Json& account) {
     constexpr int kFirstMatches = 5;
     return account["locks"].empty() || matchesOf(account) >= kFirstMatches;
 }
 
-// A resident who is online looks at a player who is, too; some light the heart there, or leave a gift.
+// A resident visits a random player who is online. Some also light the player's heart or leave a gift.
 void visitPlayer(Call& call) {
-    std::vector<std::string> there = call.server.connectedPlayers();
-    std::erase_if(there, [&](const std::string& id) { return !canBeVisited(call.server.readAccount(id)); });
-    if (there.empty()) return;
+    std::vector<std::string> players = call.server.connectedPlayers();
+    std::erase_if(players, [&](const std::string& id) { return !canBeVisited(call.server.readAccount(id)); });
+    if (players.empty()) return;
     const Resident who = Resident::byId(call.accid);
     const std::string now = std::to_string(call.server.now());
-    const std::string host = there[size_t(who.pick("visits " + now, int(there.size())))];
+    const std::string host = players[size_t(who.pick("visits " + now, int(players.size())))];
     call.server.scheduleResident(call.accid, 1, "centIndex", {{"_accid", host}});
     if (who.pick("guards " + now, 3) == 0)
         call.server.scheduleResident(call.accid, 5, "spot_guard", {{"_accid", host}});
@@ -107,7 +114,8 @@ void noteVisit(Call& call, const std::string& accid) {
     Json& visits = account.ensure("visits");
     const int64_t now = call.server.now(), today = gameDay(now), since = today - visits["day"].integer();
     for (const Json& one : visits["list"])
-        if (one["accid"].text() == call.accid && cooldownEnd(one["time"].integer() + kSameVisit, now, kSameVisit) > now)
+        if (one["accid"].text() == call.accid &&
+            cooldownEnd(one["time"].integer() + kSameVisitMillis, now, kSameVisitMillis) > now)
             return;
     if (since != 0)
         visits.set("yesterday", since == 1 ? visits["today"].integer() : 0).set("today", 0).set("day", today);

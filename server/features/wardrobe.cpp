@@ -1,4 +1,4 @@
-// Avatars and their frames.
+// Avatars and their frames: how players get them, and which ones they wear.
 
 #include "server/features/Wardrobe.h"
 
@@ -16,27 +16,28 @@
 #include "server/WebFiles.h"
 
 namespace {
-constexpr int kNotOwned = 403, kUsualFrame = 41000;
+constexpr int kNotOwned = 403, kDefaultFrame = 41000;  // error code; item
 constexpr int64_t kWeekSeconds = 7 * 24 * 3600;
-constexpr const char* kLent = "lentFrames";  // until when, by id; avatars, too
+constexpr const char* kLent = "lentFrames";  // in the account: when lent frames and avatars end, by item, in seconds
 
-// How one gets it: by reaching so much of something.
+// How a player gets an item: by reaching a number of something, or from the start.
 enum Milestone { always, dress, matches, days, stars, friends, charm, gifts };
+// The texts in front of the number and behind it.
 constexpr const char* kWays[][2]{{"初始拥有", ""},       {"装扮等级达到", "级获得"},   {"完成", "场对局获得"},
                                  {"登录", "天获得"},     {"组队排位集满", "颗星获得"}, {"关注", "位玩家获得"},
                                  {"魅力值达到", "获得"}, {"送出", "次礼物获得"}};
 struct Wearable {
     int id;
     const char* name;
-    Milestone by = always;
-    int at = 0;
-    int lentTo = 0;  // the first so many of a week's endless board may wear it for the seven days after
+    Milestone milestone = always;
+    int needed = 0;
+    int lentToBest = 0;  // the best so many players of a week's endless board may wear it for the next seven days
 
-    std::string from() const {
-        return kWays[by][0] + (by == always ? "" : std::to_string(at) + kWays[by][1]) +
-               (lentTo ? "，上周无尽榜前" + std::to_string(lentTo) + "名可用7天" : "");
+    std::string description() const {
+        return kWays[milestone][0] + (milestone == always ? "" : std::to_string(needed) + kWays[milestone][1]) +
+               (lentToBest ? "，上周无尽榜前" + std::to_string(lentToBest) + "名可用7天" : "");
     }
-    int64_t adds() const { return by == always ? 0 : dressValueOf(id); }  // to the dress value
+    int64_t dressValue() const { return milestone == always ? 0 : dressValueOf(id); }
 };
 constexpr Wearable kFrames[]{{41000, "初心头像框"},
                              {41001, "星光头像框"},
@@ -51,24 +52,24 @@ constexpr Wearable kFrames[]{{41000, "初心头像框"},
                              {41010, "荷塘月色头像框", dress, 250},
                              {41011, "银河头像框", days, 60},
                              {41012, "王者头像框", stars, 100}};
-constexpr Wearable kFaces[]{{43001, "小熊猫头像"},
-                            {43002, "小狐狸头像"},
-                            {43003, "小兔子头像"},
-                            {43004, "小老虎头像", matches, 10},
-                            {43005, "小鲸鱼头像", friends, 5},
-                            {43006, "小青蛙头像", days, 3},
-                            {43007, "草莓头像", gifts, 5},
-                            {43008, "小灰猫头像", matches, 50},
-                            {43009, "小棕熊头像", days, 7},
-                            {43010, "小黄鸡头像", charm, 200},
-                            {43011, "小粉猪头像", matches, 150, 100},
-                            {43012, "柠檬头像", days, 30}};
-static_assert(std::size(kFaces) == kAvatars);
+constexpr Wearable kAvatarList[]{{43001, "小熊猫头像"},
+                                 {43002, "小狐狸头像"},
+                                 {43003, "小兔子头像"},
+                                 {43004, "小老虎头像", matches, 10},
+                                 {43005, "小鲸鱼头像", friends, 5},
+                                 {43006, "小青蛙头像", days, 3},
+                                 {43007, "草莓头像", gifts, 5},
+                                 {43008, "小灰猫头像", matches, 50},
+                                 {43009, "小棕熊头像", days, 7},
+                                 {43010, "小黄鸡头像", charm, 200},
+                                 {43011, "小粉猪头像", matches, 150, 100},
+                                 {43012, "柠檬头像", days, 30}};
+static_assert(std::size(kAvatarList) == kAvatars);
 
-bool owns(Call& call, const Wearable& one) { return one.by == always || propCount(call.account, one.id) > 0; }
+bool owns(Call& call, const Wearable& item) { return item.milestone == always || propCount(call.account, item.id) > 0; }
 
-int64_t reached(Call& call, Milestone what) {
-    switch (what) {
+int64_t reached(Call& call, Milestone milestone) {
+    switch (milestone) {
         case matches:
             return matchesOf(call.account);
         case days:
@@ -83,37 +84,38 @@ int64_t reached(Call& call, Milestone what) {
             return int64_t(call.account["gifts"]["given"].size());
         case always:
         case dress:
-            return 0;  // the dress levels bring theirs (economy.json)
+            return 0;  // the rewards of the dress levels include these items (economy.json)
     }
     return 0;
 }
 
-// The player finds them among the others; an avatar is marked as new for the day, or until it is worn.
+// Gives the player all frames and avatars that the player has earned. A new avatar is marked for the day, or until the
+// player wears it.
 void grantEarned(Call& call) {
-    auto isDue = [&](const Wearable& one) {
-        return !owns(call, one) && one.by != dress && reached(call, one.by) >= one.at;
+    auto isDue = [&](const Wearable& item) {
+        return !owns(call, item) && item.milestone != dress && reached(call, item.milestone) >= item.needed;
     };
     for (const Wearable& frame : kFrames)
         if (isDue(frame)) reward(call, {.props = {{frame.id, 1}}});
-    for (const Wearable& face : kFaces)
-        if (isDue(face)) {
-            reward(call, {.props = {{face.id, 1}}});
-            call.account.set("newAvatar", face.id).set("newAvatarDay", gameDay(call.server.now()));
+    for (const Wearable& avatar : kAvatarList)
+        if (isDue(avatar)) {
+            reward(call, {.props = {{avatar.id, 1}}});
+            call.account.set("newAvatar", avatar.id).set("newAvatarDay", gameDay(call.server.now()));
         }
 }
 
-// -1: for good; 0: over, or never had.
-int64_t secondsLeft(Call& call, const Wearable& one) {
-    if (owns(call, one)) return -1;
-    return std::max<int64_t>(0, call.account[kLent][std::to_string(one.id)].integer() - call.server.now() / 1000);
+// Returns -1 if the player has it for good, and 0 if it isn't lent to the player now.
+int64_t secondsLeft(Call& call, const Wearable& item) {
+    if (owns(call, item)) return -1;
+    return std::max<int64_t>(0, call.account[kLent][std::to_string(item.id)].integer() - call.server.now() / 1000);
 }
 const OnWeekEnd lend([](Call& call, std::string_view board, int64_t place) {
-    auto lendTo = [&](const Wearable& one) {
-        if (board == "endless" && place <= one.lentTo)
-            call.account.ensure(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeekSeconds);
+    auto lendTo = [&](const Wearable& item) {
+        if (board == "endless" && place <= item.lentToBest)
+            call.account.ensure(kLent).set(std::to_string(item.id), call.server.now() / 1000 + kWeekSeconds);
     };
     std::ranges::for_each(kFrames, lendTo);
-    std::ranges::for_each(kFaces, lendTo);
+    std::ranges::for_each(kAvatarList, lendTo);
 });
 
 Json frames(Call& call) {
@@ -123,8 +125,8 @@ Json frames(Call& call) {
         const int64_t left = secondsLeft(call, frame);
         list.push({{"id", frame.id},
                    {"name", frame.name},
-                   {"getWay", frame.from()},
-                   {"dressNum", frame.adds()},
+                   {"getWay", frame.description()},
+                   {"dressNum", frame.dressValue()},
                    {"owned", int(left != 0 || call.account[kLent].has(std::to_string(frame.id)))},
                    {"surplus_time", left}});
     }
@@ -141,18 +143,18 @@ Json wearFrame(Call& call) {
     return refused(kNotOwned, "还没有获得这个头像框");
 }
 
-std::string linkOf(const Wearable& face) { return "{host}/avatar/" + std::to_string(&face - kFaces) + ".png"; }
+std::string urlOf(const Wearable& avatar) { return "{host}/avatar/" + std::to_string(&avatar - kAvatarList) + ".png"; }
 
 Json avatars(Call& call) {
     grantEarned(call);
     Json list = Json::list();
-    for (const Wearable& face : kFaces)
-        list.push({{"id", face.id},
-                   {"imgPath", linkOf(face)},
-                   {"describe", face.from()},
-                   {"dressNum", face.adds()},
-                   {"owned", int(secondsLeft(call, face) != 0)},
-                   {"validity", secondsLeft(call, face)}});
+    for (const Wearable& avatar : kAvatarList)
+        list.push({{"id", avatar.id},
+                   {"imgPath", urlOf(avatar)},
+                   {"describe", avatar.description()},
+                   {"dressNum", avatar.dressValue()},
+                   {"owned", int(secondsLeft(call, avatar) != 0)},
+                   {"validity", secondsLeft(call, avatar)}});
     const Json& own = call.account["ownAvatar"];
     return ok({{"list", list},
                {"ori_figure_url", own["url"].text()},
@@ -165,39 +167,41 @@ bool canWearAvatar(Call& call, const std::string& avatar) {
     const Json& own = call.account["ownAvatar"];
     if (avatar == own["url"].text()) return reviewOf(own, call.server.now()) == Review::passed;
     return std::ranges::any_of(
-        kFaces, [&](const Wearable& one) { return linkOf(one) == avatar && secondsLeft(call, one) != 0; });
+        kAvatarList, [&](const Wearable& item) { return urlOf(item) == avatar && secondsLeft(call, item) != 0; });
 }
 
 void markAvatarSeen(Json& account, const std::string& avatar) {
-    for (const Wearable& one : kFaces)
-        if (linkOf(one) == avatar && account["newAvatar"] == one.id) account.erase("newAvatar");
+    for (const Wearable& item : kAvatarList)
+        if (urlOf(item) == avatar && account["newAvatar"] == item.id) account.erase("newAvatar");
 }
 
 namespace {
-HallPart fresh("newAvatarTips", [](Call& call) {
+HallPart newAvatar("newAvatarTips", [](Call& call) {
     grantEarned(call);
     const bool today = call.account["newAvatarDay"] == gameDay(call.server.now());
     return Json(today ? call.account["newAvatar"].integer() : 0);
 });
 
-// What is lent comes off when its time is over; -1: it stays.
+// Returns when a lent item ends, in seconds. -1: the player has it for good, or it was never lent.
 int64_t lentUntil(Call& call, int64_t id) {
     const Json& end = call.account[kLent][std::to_string(id)];
     return end.exists() && propCount(call.account, int(id)) == 0 ? end.integer() : -1;
 }
 int64_t frameUntil(Call& call) { return lentUntil(call, call.account["user"]["picFrameId"].integer()); }
 int64_t avatarUntil(Call& call) {
-    const auto worn = std::ranges::find(kFaces, call.account["user"]["figure_url"].text(), linkOf);
-    return worn == std::end(kFaces) ? -1 : lentUntil(call, worn->id);
+    const auto worn = std::ranges::find(kAvatarList, call.account["user"]["figure_url"].text(), urlOf);
+    return worn == std::end(kAvatarList) ? -1 : lentUntil(call, worn->id);
 }
-Json wornOrUsual(Call& call, const char* field, int64_t until, const Json& usual) {
-    if (until >= 0 && until * 1000 <= call.server.now()) call.account.ensure("user").set(field, usual);
+// Returns what the player wears. Replaces it by the default first if it was lent and its time is over.
+Json wornOrDefault(Call& call, const char* field, int64_t until, const Json& standard) {
+    if (until >= 0 && until * 1000 <= call.server.now()) call.account.ensure("user").set(field, standard);
     return call.account["user"][field];
 }
 UserInfoPart parts[]{
-    {"picFrameId", [](Call& call) { return wornOrUsual(call, "picFrameId", frameUntil(call), kUsualFrame); }},
+    {"picFrameId", [](Call& call) { return wornOrDefault(call, "picFrameId", frameUntil(call), kDefaultFrame); }},
     {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
-    {"figure_url", [](Call& call) { return wornOrUsual(call, "figure_url", avatarUntil(call), linkOf(kFaces[1])); }},
+    {"figure_url",
+     [](Call& call) { return wornOrDefault(call, "figure_url", avatarUntil(call), urlOf(kAvatarList[1])); }},
     {"figure_url_time", [](Call& call) { return Json(avatarUntil(call)); }}};
 
 Feature wardrobe("wardrobe", [](Handlers& on) {

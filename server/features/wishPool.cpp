@@ -1,5 +1,6 @@
-// The wish pool: each wish brings something small, and so many of them a skin or another great prize. It begins anew every
-// two weeks. Its skins are nowhere else for a season; then others take their turn.
+// The wish pool. Each wish grants a small prize, and certain numbers of wishes also a skin or another great prize. The
+// count starts again every two weeks. For a season of eight weeks, the pool's skins can be won nowhere else. Then
+// others follow.
 
 #include "server/Calendar.h"
 #include "server/Economy.h"
@@ -8,8 +9,10 @@
 #include "server/Money.h"
 
 namespace {
-constexpr int kDays = 14, kShift = 7, kTooFew = 402, kOver = -70001;  // the other draws begin a week later
-constexpr int kSkins = 1, kRoundsInSeason = 4;
+constexpr int kDays = 14, kTooFew = 402, kOver = -70001;
+constexpr int kShift = 7;  // days by which rounds begin after those of the other draws
+constexpr int kSkins = 1;  // `site` of the milestones that grant a skin
+constexpr int kRoundsInSeason = 4;
 
 int64_t roundOf(int64_t now) { return (gameDay(now) + kShift) / kDays; }
 
@@ -18,12 +21,12 @@ const Json& skinsOf(int64_t now) {
     return seasons[int(roundOf(now) / kRoundsInSeason % int64_t(seasons.size()))];
 }
 
-// Of the season, with the skins in their places.
+// Returns the great prizes with their numbers of wishes, including the skins of this season.
 Json milestones(int64_t now) {
-    Json all = Economy::at("wishPool.milestones");
-    for (int i = 0, skin = 0; i < int(all.size()); ++i)
-        if (all[i]["site"].integer() == kSkins) all.item(i).set("id", skinsOf(now)[skin++]);
-    return all;
+    Json rows = Economy::at("wishPool.milestones");
+    for (int i = 0, skin = 0; i < int(rows.size()); ++i)
+        if (rows[i]["site"].integer() == kSkins) rows.item(i).set("id", skinsOf(now)[skin++]);
+    return rows;
 }
 
 Json& poolOf(Call& call) {
@@ -33,7 +36,7 @@ Json& poolOf(Call& call) {
     return pool;
 }
 
-// Empty when none is ahead.
+// Returns the next great prize and the number of wishes until then. Empty after the last one.
 Json nextOf(const Json& milestones, int64_t wishes) {
     for (const Json& prize : milestones)
         if (prize["times"].integer() > wishes)
@@ -42,38 +45,39 @@ Json nextOf(const Json& milestones, int64_t wishes) {
 }
 
 Json index(Call& call) {
-    const Json all = milestones(call.server.now());
+    const Json rows = milestones(call.server.now());
     Json props = Json::list();
     int skins = 0;
     for (const Prize& prize : prizesIn(Economy::at("wishPool.props").text())) props.push({{"id", prize.item.id}});
-    for (const Json& prize : all) skins += prize["site"].integer() == kSkins;
+    for (const Json& prize : rows) skins += prize["site"].integer() == kSkins;
     const int64_t end = dayStart((roundOf(call.server.now()) + 1) * kDays - kShift);
-    return ok({{"text", Json::list({"本期许愿", all[int(all.size()) - 1]["times"].text() + "次",
+    return ok({{"text", Json::list({"本期许愿", rows[int(rows.size()) - 1]["times"].text() + "次",
                                     std::to_string(skins) + "款"})},
                {"round", roundOf(call.server.now())},
                {"surplus_seconds", (end - call.server.now()) / 1000},
                {"cost", Economy::amount("wishPool.one")},
                {"num", poolOf(call)["num"]},
-               {"special_reward_setting", all},
+               {"special_reward_setting", rows},
                {"rewards", {{"props", props}}}});
 }
 
 Json wish(Call& call) {
     const int wishes = call.params["type"].integer() == 2 ? 10 : 1;
     if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
-    if (std::string why = charge(call.account, {.diamonds = Economy::amount("wishPool.one") * wishes}); !why.empty())
-        return refused(kTooFew, why);
+    if (std::string reason = charge(call.account, {.diamonds = Economy::amount("wishPool.one") * wishes});
+        !reason.empty())
+        return refused(kTooFew, reason);
     Json& pool = poolOf(call);
-    const Json all = milestones(call.server.now());
+    const Json rows = milestones(call.server.now());
     std::vector<Prop> won;
     for (int i = 0; i < wishes; ++i) {
         won.push_back(drawPrize(call, prizesIn(Economy::at("wishPool.props").text())));
         pool.addTo("num", 1);
-        for (const Json& prize : all)
+        for (const Json& prize : rows)
             if (prize["times"] == pool["num"]) won.push_back({int(prize["id"].integer()), 1});
     }
     Json data = grantPrizes(call, won);
-    return ok(data.set("nextInfo", nextOf(all, pool["num"].integer())));
+    return ok(data.set("nextInfo", nextOf(rows, pool["num"].integer())));
 }
 
 HallPart entrance("skin_lottery", [](Call&) { return Json{{"status", 1}, {"show", 0}}; });

@@ -120,7 +120,7 @@ void runHandlers(const Step& step, const Json& data) {
 }  // namespace
 
 namespace PD {
-LoginPart::LoginPart(const char* name, void (*take)(const Json& data)) { parts()[name].push_back(take); }
+LoginPart::LoginPart(const char* name, void (*apply)(const Json& data)) { parts()[name].push_back(apply); }
 
 void applyLogin(const Json& data) {
     checkNames();

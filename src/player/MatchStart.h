@@ -1,6 +1,6 @@
 #pragma once
-// PD: what the server sends for the start of a match: the day's best player, special events, and whether the player is
-// new to the mode.
+// PD: data that the server sends for the start of a match: the day's best player, special events, and whether the
+// player is new to the mode.
 
 #include "engine/io/Json.h"
 
@@ -11,5 +11,5 @@ struct NoviceParam {
 inline NoviceParam endlessSettle_NoviceParam, surviveSettle_NoviceParam;
 inline Json endlessTodayBestData;  // absent if nobody has played today
 inline Json wjSpecial;             // the endless mode's special events, passed on to the arena
-inline int baping_notDead = 0;     // the same for screen domination: seconds at the start in which nobody can die
+inline int baping_notDead = 0;     // seconds at the start of a screen domination match in which nobody can die
 }  // namespace PD

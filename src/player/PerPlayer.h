@@ -15,8 +15,8 @@ template <class T>
 class PerPlayer {
 public:
     T& operator()() {
-        if (!isValid(game_) || (PD::user.accid != player_ && !PD::isLoggingIn())) {
-            game_ = Weak<Node>(MainScene::root());
+        if (!isValid(rootView_) || (PD::user.accid != player_ && !PD::isLoggingIn())) {
+            rootView_ = Weak<Node>(MainScene::root());
             player_ = PD::user.accid;
             value_ = {};
         }
@@ -24,7 +24,7 @@ public:
     }
 
 private:
-    Weak<Node> game_;
+    Weak<Node> rootView_;
     std::string player_;
     T value_;
 };

@@ -91,8 +91,9 @@ inline bool isLoggingIn() {
     static const std::string noAccount = User().accid;
     return user.accid == noAccount;
 }
-inline std::string previousPlayer;  // who played before the current login
-// Who plays or, during a login, who played before. The screens that are closing then belong to that player.
+inline std::string previousPlayer;  // account id of the player before the current login
+// Returns the player's account id. During a login, returns that of the previous player, to whom the closing screens
+// belong.
 inline const std::string& player() { return isLoggingIn() ? previousPlayer : user.accid; }
 
 using Count = std::optional<double>;

@@ -1,28 +1,28 @@
 #pragma once
-// A figure beside its raw counterpart, both taken in turns, so that their ratio holds on any machine.
+// Measures our code and a simple reference in turns, so that their ratio is comparable between computers.
 
 #include <benchmark/benchmark.h>
 
 #include <chrono>
 
-inline double seconds(const auto& work) {
+inline double seconds(const auto& fn) {
     auto start = std::chrono::steady_clock::now();
-    work();
+    fn();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The benchmark's time is that of `ours`, "frame_%" its share of a frame at 60 Hz; "raw" is that of the counterpart,
-// "times" how many of it ours takes.
+// Runs both functions in each iteration. The benchmark's time is that of `ours`. The counters show its share of a frame
+// at 60 Hz ("frame_%"), the reference's time ("raw_ms"), and how many times longer ours takes ("ratio").
 inline void compare(benchmark::State& state, const auto& ours, const auto& raw) {
-    double sumOurs = 0, sumRaw = 0;
+    double oursSeconds = 0, rawSeconds = 0;
     for (auto _ : state) {
-        double taken = seconds(ours);
-        sumOurs += taken;
-        sumRaw += seconds(raw);
-        state.SetIterationTime(taken);
+        double time = seconds(ours);
+        oursSeconds += time;
+        rawSeconds += seconds(raw);
+        state.SetIterationTime(time);
     }
-    constexpr double kFrame = 1.0 / 60;
-    state.counters["frame_%"] = sumOurs / double(state.iterations()) / kFrame * 100;
-    state.counters["raw_ms"] = sumRaw * 1000 / double(state.iterations());
-    state.counters["times"] = sumOurs / sumRaw;
+    constexpr double kFrameSeconds = 1.0 / 60;
+    state.counters["frame_%"] = oursSeconds / double(state.iterations()) / kFrameSeconds * 100;
+    state.counters["raw_ms"] = rawSeconds * 1000 / double(state.iterations());
+    state.counters["ratio"] = oursSeconds / rawSeconds;
 }

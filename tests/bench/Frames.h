@@ -1,5 +1,6 @@
 #pragma once
-// A frame of the running scene, a tick and its recording; the counterpart writes the same vertices into an array.
+// Measures a tick of the running scene and the recording of its drawing commands. The reference writes the same number
+// of vertices into an array.
 
 #include <SDL.h>
 

@@ -1,5 +1,5 @@
-// A thousand players on one server, over real sockets of this machine: they log in, open things, play, claim and chat, for
-// half a minute. What counts is how long each of them waits for an answer.
+// Measures how long players wait for replies when 1,000 of them use one server. They connect over real sockets, log in,
+// open screens, play, claim rewards and chat for half a minute.
 #define ASIO_STANDALONE
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -23,70 +23,71 @@ using Moment = std::chrono::steady_clock::time_point;
 using std::chrono::milliseconds;
 
 constexpr int kPlayers = 1000;
-constexpr milliseconds kArriving{20'000}, kAll{35'000}, kTalksEach{30'000}, kActsEach{2000};
-constexpr double kLate = 0.1;  // seconds
+constexpr milliseconds kArrivalTime{20'000}, kTotalTime{35'000}, kChatInterval{30'000}, kActionInterval{2000};
+constexpr double kLateSeconds = 0.1;  // a reply that takes longer is late
 
-// What the game asks for between its login and its hall.
-constexpr const char* kAtLogin[] = {"cloudControlSwitch",
-                                    "big_fight_basicConf",
-                                    "userInfo",
-                                    "manghe_main",
-                                    "friendAttentionList",
-                                    "friendFansList",
-                                    "teamFriendsList",
-                                    "skinThemeList",
-                                    "suitAddition",
-                                    "divination_page",
-                                    "mail_index",
-                                    "headBoxList",
-                                    "giftList",
-                                    "colorful_list",
-                                    "txz_levelreward_list",
-                                    "snake_feed_index",
-                                    "special_gift_bag",
-                                    "fight_ai_config",
-                                    "fight_list",
-                                    "getPackbackShowIds",
-                                    "backpack",
-                                    "chat_package_list",
-                                    "devour_info",
-                                    "txz_task_list",
-                                    "sign_index",
-                                    "getConf",
-                                    "refresh_hall",
-                                    "latest_news",
-                                    "treasure_index",
-                                    "skin_lottery_index"};
-constexpr const char* kOpened[] = {"daily_rank",
-                                   "total_rank",
-                                   "meili_shouhu_rank",
-                                   "centIndex",
-                                   "friendAttentionList",
-                                   "mail_index",
-                                   "txz_task_list",
-                                   "dress_up_rank",
-                                   "endless_daily_list139",
-                                   "refresh_hall",
-                                   "backpack",
-                                   "visitor_record"};
-constexpr const char* kClaimed[] = {"sign_reward", "endless_daily_reward139", "txz_level_reward",
-                                    "receive_box_rewards_all"};
+// The links that the game requests between the login and the hall.
+constexpr const char* kLoginLinks[] = {"cloudControlSwitch",
+                                       "big_fight_basicConf",
+                                       "userInfo",
+                                       "manghe_main",
+                                       "friendAttentionList",
+                                       "friendFansList",
+                                       "teamFriendsList",
+                                       "skinThemeList",
+                                       "suitAddition",
+                                       "divination_page",
+                                       "mail_index",
+                                       "headBoxList",
+                                       "giftList",
+                                       "colorful_list",
+                                       "txz_levelreward_list",
+                                       "snake_feed_index",
+                                       "special_gift_bag",
+                                       "fight_ai_config",
+                                       "fight_list",
+                                       "getPackbackShowIds",
+                                       "backpack",
+                                       "chat_package_list",
+                                       "devour_info",
+                                       "txz_task_list",
+                                       "sign_index",
+                                       "getConf",
+                                       "refresh_hall",
+                                       "latest_news",
+                                       "treasure_index",
+                                       "skin_lottery_index"};
+constexpr const char* kScreenLinks[] = {"daily_rank",
+                                        "total_rank",
+                                        "meili_shouhu_rank",
+                                        "centIndex",
+                                        "friendAttentionList",
+                                        "mail_index",
+                                        "txz_task_list",
+                                        "dress_up_rank",
+                                        "endless_daily_list139",
+                                        "refresh_hall",
+                                        "backpack",
+                                        "visitor_record"};
+constexpr const char* kRewardLinks[] = {"sign_reward", "endless_daily_reward139", "txz_level_reward",
+                                        "receive_box_rewards_all"};
 
+// What all players share, and the results.
 struct Crowd {
     ServerOptions server;
     asio::io_context context;
     std::mt19937 chance{1};
-    Moment end = std::chrono::steady_clock::now() + kAll;
-    std::vector<double> waits = {};  // seconds, for each answer
+    Moment end = std::chrono::steady_clock::now() + kTotalTime;
+    std::vector<double> waits = {};  // seconds until each reply
     int unanswered = 0;
 
-    void answered(Moment asked) {
-        waits.push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - asked).count());
+    void recordReply(Moment sentAt) {
+        waits.push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - sentAt).count());
     }
-    asio::awaitable<void> pause(milliseconds about) {
-        const auto time = about / 2 + milliseconds(chance() % size_t(about.count() + 1));
-        asio::steady_timer clock(context, time);
-        co_await clock.async_wait(use_awaitable);
+    asio::awaitable<void> pause(milliseconds averageTime) {
+        const auto duration = averageTime / 2 + milliseconds(chance() % size_t(averageTime.count() + 1));
+        asio::steady_timer timer(context, duration);
+        co_await timer.async_wait(use_awaitable);
     }
     template <size_t N>
     const char* oneOf(const char* const (&names)[N]) {
@@ -98,44 +99,44 @@ class Player {
 public:
     Player(Crowd& crowd, int number) : crowd_(crowd), name_("load" + std::to_string(number)) {}
 
-    asio::awaitable<void> live() {
-        co_await crowd_.pause(kArriving);
-        for (const char* link : kAtLogin) co_await ask(link);
+    asio::awaitable<void> play() {
+        co_await crowd_.pause(kArrivalTime);
+        for (const char* link : kLoginLinks) co_await ask(link);
         co_await connect(game_, crowd_.server.gamePort, Messages::LoginIn);
         co_await connect(chat_, crowd_.server.chatPort, Messages::LoginInChat);
-        Moment talked{};
+        Moment lastMessage{};
         while (std::chrono::steady_clock::now() < crowd_.end) {
-            co_await crowd_.pause(kActsEach);
-            if (std::chrono::steady_clock::now() - talked > kTalksEach) {
-                talked = std::chrono::steady_clock::now();
+            co_await crowd_.pause(kActionInterval);
+            if (std::chrono::steady_clock::now() - lastMessage > kChatInterval) {
+                lastMessage = std::chrono::steady_clock::now();
                 co_await send(chat_, Messages::SendChatMsg, greeting(), Messages::GetChatMsg, name_ + "\"]");
             }
             switch (crowd_.chance() % 4) {
                 case 0:
                     co_await ask("fight_start");
-                    co_await crowd_.pause(2 * kActsEach);
+                    co_await crowd_.pause(2 * kActionInterval);
                     co_await ask("settleWJ");
                     break;
                 case 1:
-                    co_await ask(crowd_.oneOf(kClaimed));
+                    co_await ask(crowd_.oneOf(kRewardLinks));
                     break;
                 case 2:
                     co_await send(game_, Messages::FAMILY_LIST, Json::object(), Messages::FAMILY_LIST);
                     break;
                 default:
-                    co_await ask(crowd_.oneOf(kOpened));
+                    co_await ask(crowd_.oneOf(kScreenLinks));
             }
         }
-        co_await crowd_.pause(kActsEach);  // for the last answers
+        co_await crowd_.pause(kActionInterval);  // so that the last replies arrive
         game_.close();
         chat_.close();
     }
 
 private:
-    struct Awaited {
+    struct ExpectedReply {
         int id;
-        std::string with;  // in its text
-        Moment asked;
+        std::string text;  // part of the body
+        Moment sentAt;
     };
 
     Json login() const {
@@ -145,50 +146,50 @@ private:
         return {{"chatId", "server_1_1"}, {"msgId", "1001"}, {"content", Json::list({"大家好，我是" + name_})}};
     }
     std::string request(const char* link) const {
-        const Json params{
-            {"publicParams", {{"ttaccid", name_}, {"login_token", name_}}},  // and what some links ask for
-            {"id", 1},
-            {"page", 1},
-            {"rank_type", "daily"},
-            {"len", 40},
-            {"kill", 0},
-            {"rank", 20}};
+        // The fields after `publicParams` are those that some of the links need.
+        const Json params{{"publicParams", {{"ttaccid", name_}, {"login_token", name_}}},
+                          {"id", 1},
+                          {"page", 1},
+                          {"rank_type", "daily"},
+                          {"len", 40},
+                          {"kill", 0},
+                          {"rank", 20}};
         const std::string body = params.dump();
         return std::string("POST /link/") + link + " HTTP/1.1\r\nContent-Length: " + std::to_string(body.size()) +
                "\r\n\r\n" + body;
     }
 
     asio::awaitable<void> ask(const char* link) {
-        const Moment asked = std::chrono::steady_clock::now();
+        const Moment sentAt = std::chrono::steady_clock::now();
         std::string text = request(link);
         tcp::socket socket(crowd_.context);
         try {
-            co_await socket.async_connect(place(crowd_.server.httpPort), use_awaitable);
+            co_await socket.async_connect(endpoint(crowd_.server.httpPort), use_awaitable);
             co_await asio::async_write(socket, asio::buffer(text), use_awaitable);
             text.clear();
             std::error_code end;
             co_await asio::async_read(socket, asio::dynamic_buffer(text), asio::redirect_error(use_awaitable, end));
         } catch (const std::exception&) {
         }
-        if (text.starts_with("HTTP/1.1 200")) crowd_.answered(asked);
+        if (text.starts_with("HTTP/1.1 200")) crowd_.recordReply(sentAt);
         else ++crowd_.unanswered;
     }
 
-    asio::awaitable<void> connect(tcp::socket& socket, int port, int door) {
-        co_await socket.async_connect(place(port), use_awaitable);
-        asio::co_spawn(crowd_.context, hear(socket), asio::detached);
-        co_await send(socket, door, login(), door);
+    asio::awaitable<void> connect(tcp::socket& socket, int port, int loginId) {
+        co_await socket.async_connect(endpoint(port), use_awaitable);
+        asio::co_spawn(crowd_.context, receive(socket), asio::detached);
+        co_await send(socket, loginId, login(), loginId);
     }
 
-    // `with`: what the answer has in it.
-    asio::awaitable<void> send(tcp::socket& socket, int id, const Json& body, int answer,
-                               const std::string& with = "") {
-        awaited_.push_back({answer, with, std::chrono::steady_clock::now()});
+    // Sends a message. The reply has the id `replyId`, and `text` in its body.
+    asio::awaitable<void> send(tcp::socket& socket, int id, const Json& body, int replyId,
+                               const std::string& text = "") {
+        awaited_.push_back({replyId, text, std::chrono::steady_clock::now()});
         const std::string frame = writeFrame(id, 0, body.dump());
         co_await asio::async_write(socket, asio::buffer(frame), use_awaitable);
     }
 
-    asio::awaitable<void> hear(tcp::socket& socket) {
+    asio::awaitable<void> receive(tcp::socket& socket) {
         FrameReader frames;
         std::vector<char> bytes(64 * 1024);
         for (;;) {
@@ -198,58 +199,59 @@ private:
             if (end) break;
             frames.add({bytes.data(), size});
             for (SocketFrame frame; frames.next(frame) == FrameReader::Result::complete;)
-                for (auto one = awaited_.begin(); one != awaited_.end(); ++one) {
-                    if (one->id != frame.id || frame.body.find(one->with) == frame.body.npos) continue;
-                    crowd_.answered(one->asked);
-                    awaited_.erase(one);
+                for (auto expected = awaited_.begin(); expected != awaited_.end(); ++expected) {
+                    if (expected->id != frame.id || frame.body.find(expected->text) == frame.body.npos) continue;
+                    crowd_.recordReply(expected->sentAt);
+                    awaited_.erase(expected);
                     break;
                 }
         }
         crowd_.unanswered += int(std::exchange(awaited_, {}).size());
     }
 
-    tcp::endpoint place(int port) const { return {asio::ip::make_address(crowd_.server.host), uint16_t(port)}; }
+    tcp::endpoint endpoint(int port) const { return {asio::ip::make_address(crowd_.server.host), uint16_t(port)}; }
 
     Crowd& crowd_;
     std::string name_;
     tcp::socket game_{crowd_.context}, chat_{crowd_.context};
-    std::vector<Awaited> awaited_;
+    std::vector<ExpectedReply> awaited_;
 };
 
-// Who has ever been here: they have played today, follow each other, and some are in families.
-void fill(const std::string& file, int64_t accounts) {
-    Json one, family;
+// Fills the database with accounts of other players, who have played today and follow each other.
+void createAccounts(const std::string& file, int64_t accounts) {
+    Json account;
     {
         LocalServer server({.veterans = true});
-        one = server.account("stored");
+        account = server.account("stored");
     }
     Store store(file);
     std::vector<Store::Entry> entries;
     for (int64_t i = 0; i < accounts; ++i) {
         const std::string accid = "stored" + std::to_string(i);
         const int64_t length = 100 + i * 7919 % 30'000, day = std::time(nullptr) / 86400;
-        one.set("accid", accid).set("owner", sha256(accid));
-        one.ensure("user").set("nickname", "老玩家" + std::to_string(i)).set("dress_val", i % 5000);
-        one.ensure("endless").set("best", length).set("played", 20);
-        one.set("scores", {{"endless", {{"day", Json::list({day, length, day - 1, length})}}}});
-        one.set("follows", Json::list({"stored" + std::to_string(i / 2), "stored" + std::to_string(i * 7 % accounts)}));
-        entries.push_back({{accid, ""}, one.dump()});
+        account.set("accid", accid).set("owner", sha256(accid));
+        account.ensure("user").set("nickname", "老玩家" + std::to_string(i)).set("dress_val", i % 5000);
+        account.ensure("endless").set("best", length).set("played", 20);
+        account.set("scores", {{"endless", {{"day", Json::list({day, length, day - 1, length})}}}});
+        account.set("follows",
+                    Json::list({"stored" + std::to_string(i / 2), "stored" + std::to_string(i * 7 % accounts)}));
+        entries.push_back({{accid, ""}, account.dump()});
         if (entries.size() == 1000 || i + 1 == accounts) store.write(std::exchange(entries, {}));
     }
 }
 
-// Of the server's thread: it doesn't depend on what else the machine does.
-double secondsOfWork(NetworkServer& network) {
+// Returns the processor time of the server's thread, which doesn't depend on what else the computer does.
+double serverSeconds(NetworkServer& network) {
     timespec time{};
     network.runOnServer([&](LocalServer&) { clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time); });
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-double at(const std::vector<double>& sorted, double share) {
+double percentile(const std::vector<double>& sorted, double share) {
     return sorted.empty() ? 0 : sorted[size_t(share * double(sorted.size() - 1))];
 }
 
-// By the number of stored accounts.
+// The argument is the number of accounts that are already stored.
 void players(benchmark::State& state) {
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
@@ -259,26 +261,26 @@ void players(benchmark::State& state) {
         std::filesystem::temp_directory_path() / ("snake-load-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     for (auto _ : state) {
-        fill((folder / "accounts.db").string(), state.range(0));
+        createAccounts((folder / "accounts.db").string(), state.range(0));
         ServerOptions options;
         options.accountFile = (folder / "accounts.db").string();
         const Moment start = std::chrono::steady_clock::now();
         NetworkServer network(options);
         state.counters["start_s"] = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         Crowd crowd{network.options()};
-        std::deque<Player> all;
+        std::deque<Player> players;
         for (int i = 0; i < kPlayers; ++i)
-            asio::co_spawn(crowd.context, all.emplace_back(crowd, i).live(), asio::detached);
+            asio::co_spawn(crowd.context, players.emplace_back(crowd, i).play(), asio::detached);
         crowd.context.run();
         std::ranges::sort(crowd.waits);
-        const auto late = crowd.waits.end() - std::ranges::upper_bound(crowd.waits, kLate);
-        state.SetIterationTime(at(crowd.waits, 0.99));
-        state.counters["work_s"] = secondsOfWork(network);
+        const auto late = crowd.waits.end() - std::ranges::upper_bound(crowd.waits, kLateSeconds);
+        state.SetIterationTime(percentile(crowd.waits, 0.99));
+        state.counters["work_s"] = serverSeconds(network);
         state.counters["answers"] = double(crowd.waits.size());
-        state.counters["none"] = crowd.unanswered;
-        state.counters["half_ms"] = at(crowd.waits, 0.5) * 1000;
-        state.counters["99%_ms"] = at(crowd.waits, 0.99) * 1000;
-        state.counters["worst_ms"] = at(crowd.waits, 1) * 1000;
+        state.counters["unanswered"] = crowd.unanswered;
+        state.counters["median_ms"] = percentile(crowd.waits, 0.5) * 1000;
+        state.counters["99%_ms"] = percentile(crowd.waits, 0.99) * 1000;
+        state.counters["worst_ms"] = percentile(crowd.waits, 1) * 1000;
         state.counters["late_%"] = 100 * double(late) / double(crowd.waits.size());
     }
     std::filesystem::remove_all(folder);

@@ -1,5 +1,5 @@
-// Screens that are opened for the first time, when none of their pictures is drawn yet: how long the main thread has to
-// do with it, how long it takes until all is there, and the memory that is held after all screens were open.
+// Measures how long a screen takes to open if none of its pictures has been drawn yet: the work of the main thread, and
+// the time until all pictures are there. Also measures the memory in use after all screens have been opened.
 
 #include <unistd.h>
 
@@ -17,38 +17,40 @@
 #include "tests/bench/Compared.h"
 
 namespace {
-void firstOpening(benchmark::State& state, const char* layout, int wide, int high) {
-    Engine engine({.width = wide, .height = high, .headless = true, .silent = true});
+void firstOpening(benchmark::State& state, const char* layout, int width, int height) {
+    Engine engine({.width = width, .height = height, .headless = true, .silent = true});
     Atlas::setCaching(false);
     Stage::run(make<Node>());
     engine.tick();
     Canvas canvas;
-    double whole = 0;
+    double totalSeconds = 0;
     for (auto _ : state) {
         Pictures::reset();
         Fonts::reset();
-        const Ref<Text> written = make<Text>("文", 30, Color{});  // the fonts are open since the welcome screen
-        Fonts::ownEmoji("🎁", 1);                                  // the signs are read since the hall
+        // in the game, the welcome screen has already loaded the fonts
+        const Ref<Text> text = make<Text>("文", 30, Color{});
+        Fonts::ownEmoji("🎁", 1);  // and the hall has loaded the emoji
         Ref<Node> screen;
-        double taken = seconds([&] {
+        double mainThreadSeconds = seconds([&] {
             screen = Layouts::load(layout);
             Stage::scene()->addChild(screen);
             Loop::tick();
             Stage::draw(canvas);
         });
-        whole += taken + seconds([] { Atlas::waitUntilDrawn(); });
-        state.SetIterationTime(taken);
+        totalSeconds += mainThreadSeconds + seconds([] { Atlas::waitUntilDrawn(); });
+        state.SetIterationTime(mainThreadSeconds);
         screen->remove();
         Loop::tick();
     }
-    state.counters["whole_ms"] = whole * 1000 / double(state.iterations());
+    state.counters["all_pictures_ms"] = totalSeconds * 1000 / double(state.iterations());
 }
 
 const bool registered = [] {
     for (const char* layout : {"family/familyMain", "hall/hall", "finish/finish2/finish2", "shiyong/shiyongPanel"}) {
-        for (auto [wide, high] : {std::pair{1334, 750}, std::pair{1920, 1080}}) {
-            std::string name = std::string("first opening of ") + layout + ", " + std::to_string(high) + " pixels high";
-            benchmark::RegisterBenchmark(name.c_str(), firstOpening, layout, wide, high)
+        for (auto [width, height] : {std::pair{1334, 750}, std::pair{1920, 1080}}) {
+            std::string name =
+                std::string("first opening of ") + layout + ", " + std::to_string(height) + " pixels high";
+            benchmark::RegisterBenchmark(name.c_str(), firstOpening, layout, width, height)
                 ->Unit(benchmark::kMillisecond)
                 ->UseManualTime();
         }
@@ -56,9 +58,9 @@ const bool registered = [] {
     return true;
 }();
 
-double megabytes() {
-    size_t whole = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> whole >> resident;
+double usedMegabytes() {
+    size_t total = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> total >> resident;
     return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
 }
 
@@ -67,7 +69,7 @@ void memory(benchmark::State& state) {
     Atlas::setCaching(false);
     Stage::run(make<Node>());
     engine.tick();
-    const double before = megabytes();
+    const double before = usedMegabytes();
     for (auto _ : state) {
         for (const std::string& name : Layouts::all()) {
             Ref<Node> screen = Layouts::load(name);
@@ -78,8 +80,8 @@ void memory(benchmark::State& state) {
             engine.tick();
         }
     }
-    state.counters["MB"] = megabytes() - before;
-    state.counters["pages"] = double(Atlas::pages());  // of small pictures and letters, 16 MB each
+    state.counters["MB"] = usedMegabytes() - before;
+    state.counters["pages"] = double(Atlas::pages());  // for small pictures and letters, 16 MB each
 }
 BENCHMARK(memory)->Name("all screens, one after the other")->Unit(benchmark::kMillisecond)->Iterations(1);
 }  // namespace

@@ -1,4 +1,4 @@
-// What a long table costs, beside one that hardly has more rows than its view shows.
+// Measures a table of 10,000 rows. The reference is a table with hardly more rows than fit on the screen.
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Loop.h"
@@ -7,15 +7,15 @@
 #include "tests/bench/Compared.h"
 
 namespace {
-constexpr int kLong = 10000, kShort = 20, kNodesInRow = 10;
+constexpr int kLongTableRows = 10000, kShortTableRows = 20, kNodesInRow = 10;
 constexpr Size kView{900, 600}, kRow{900, 100};
 
-Ref<TableView> tableOf(Node& scene, int rows, bool alike) {
+Ref<TableView> tableOf(Node& scene, int rows, bool equalRows) {
     Ref<TableView> table = scene.add<TableView>();
     table->setSize(kView);
     TableView::Owner owner;
     owner.count = [rows] { return rows; };
-    if (alike) {
+    if (equalRows) {
         owner.cellSize = kRow;
     } else {
         owner.size = [](int index) { return Size{kRow.width, kRow.height + index % 3}; };
@@ -32,7 +32,7 @@ Ref<TableView> tableOf(Node& scene, int rows, bool alike) {
     return table;
 }
 
-// Down and up again over the same way in both tables.
+// Scrolls down and up again.
 void scroll(TableView& table) {
     constexpr int kSteps = 40;
     constexpr double kStep = 30;
@@ -42,12 +42,13 @@ void scroll(TableView& table) {
     }
 }
 
-void measure(benchmark::State& state, bool alike, void (*work)(TableView&)) {
+void measure(benchmark::State& state, bool equalRows, void (*work)(TableView&)) {
     Clock::useTicks(0);
     auto scene = make<Node>();
     Stage::run(scene);
     Loop::tick();
-    Ref<TableView> large = tableOf(*scene, kLong, alike), small = tableOf(*scene, kShort, alike);
+    Ref<TableView> large = tableOf(*scene, kLongTableRows, equalRows),
+                   small = tableOf(*scene, kShortTableRows, equalRows);
     compare(
         state, [&] { work(*large); }, [&] { work(*small); });
     Loop::reset();

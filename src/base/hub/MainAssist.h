@@ -1,6 +1,6 @@
 #pragma once
-// MainAssist: the hub. Features register here what they do for the whole run, whatever screen is open: they receive
-// messages, and send requests when a connection opens. The hub also keeps the last error of each request.
+// MainAssist: the hub. Features register functions here that work for the whole run, whatever screen is open: they
+// handle messages, and send requests when a connection opens. The hub also keeps the last error of each request.
 
 #include <string>
 #include <vector>

@@ -83,7 +83,6 @@ void MainScene::closeWindows() {
 void MainScene::switchLater(State to, double seconds, std::function<void()> then) {
     if (!rootView) return;
     rootView->run(Act::sequence({Act::wait(seconds), Act::call([to, from = status, then = std::move(then)] {
-                                     // the player has been sent to the login meanwhile
                                      // The player has been sent to the login meanwhile.
                                      if (status == login && from != login) return;
                                      gotoScene(to);

@@ -1,4 +1,3 @@
-
 #include "src/base/io/Download.h"
 
 #include "engine/base/Log.h"

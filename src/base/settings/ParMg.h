@@ -81,7 +81,7 @@ struct RunParameters {
     bool openRecord = false;
     int baping_mode = 1;  // 1: screen domination, 2: pipeline
     Json devourConf = {{"Suffixs", "克,千克,吨,千吨"}};
-    // By type of configuration: whether it has come for the current match.
+    // Whether the configuration of each type has arrived for the current match.
     std::map<int, bool> fight_DevConf = {{23, false}};
     int resetConnectNum = 0;  // reconnects of the game socket since the player was last asked
     std::string devMapId, mapConfUrl;

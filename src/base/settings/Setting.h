@@ -27,8 +27,8 @@ inline std::vector<Server> server{{"127.0.0.1", 9801}, {"127.0.0.1", 9201}};
 inline std::vector<Server> serverChat{{"127.0.0.1", 10001}, {"127.0.0.1", 10001}};
 inline int serverSel = 1, serverChatSel = 1;
 
-// Where the game asks for the address of a game server. There are three pairs, each for test and release. The first is
-// for older clients, the second for newer ones (`gameVersionNew`), the third for servers from version 171.
+// The addresses at which the game asks for a game server. There are three pairs, each for test and release. The first
+// is for older clients, the second for newer ones (`gameVersionNew`), the third for servers from version 171.
 inline std::vector<std::string> gateway{
     "http://127.0.0.1:9705/ferrule/gateway/getGameServer",    "https://127.0.0.1/ferrule/gateway/getGameServer",
     "http://127.0.0.1:9705/ferrule/gateway/getGameServer170", "https://127.0.0.1/ferrule/gateway/getGameServer170",

@@ -1,5 +1,5 @@
 #pragma once
-// BD: the bag's data. Here the kinds of items, as in the design tables (`itemTpye` in GD::items) and on the servers.
+// BD: the kinds of items, with the numbers that the design tables (`itemTpye` in GD::items) and the servers use.
 
 #include <string_view>
 

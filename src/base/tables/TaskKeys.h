@@ -15,7 +15,6 @@ inline constexpr Keys HCTaskJumpKey{  // the food farm; "pig_compose_food " does
 struct ZQTaskJumpType {  // the Mid-Autumn festival
     enum : int { officialAccount = 1, endless, endlessRevive, manghe, loginDays, food, edenPark, endlessDouble, signDouble, recharge };
 };
-// the screens that `AM::jumpPanel` opens; the season pass and other task lists send these numbers
 // The screens that `AM::jumpPanel` opens. The season pass and other task lists send these numbers.
 struct commonJumpType {
     enum : int {

@@ -20,7 +20,7 @@
 
 namespace {
 using BD::BagItem;
-constexpr int kConnectOrder = 10;  // position in the list of what runs after connecting
+constexpr int kConnectOrder = 10;  // position among the functions that run after connecting
 constexpr int64_t kNever = -1, kSoonSeconds = 12 * 3600;
 constexpr int64_t kTimedReviveCard = 45047;
 constexpr double kReloadDelay = 1, kRetrySeconds = 5;

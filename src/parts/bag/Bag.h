@@ -45,7 +45,7 @@ void setServerTime(int64_t seconds);
 
 // The following functions keep the order of the bag.
 std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds);
-// items that the backpack shows, or those that it doesn't
+// Returns only the items that the backpack shows, or only the others.
 std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool shown = true);
 std::vector<BagItem> GetBackpackDataByItemId(int64_t id);  // includes entries with a count of 0
 int64_t GetBackpackCountByItemId(int64_t id);

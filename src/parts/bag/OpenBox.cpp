@@ -5,8 +5,8 @@
 namespace {
 using Opened = std::function<void(const Reply&)>;
 
-// If no reply comes, the chests may be open all the same. So the request is repeated once, under the same number, and
-// the server tells what was in them. The player couldn't repeat it after the last chest.
+// If no reply comes, the server may still have opened the chests. So the request is repeated once with the same number,
+// and the server repeats its reply. The player couldn't repeat it after opening the last chest.
 void requestOpening(const Json& params, const Opened& opened, const std::function<void()>& failed, bool isRetry) {
     auto onReply = [=](const Reply& reply) {
         if (reply.ok()) return opened(reply);

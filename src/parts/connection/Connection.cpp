@@ -141,7 +141,9 @@ void Connection::dropOverlays() {
 }
 
 void Connection::dropOverlayFor(int messageId) {
-    const Kind kind = Messages::isChat(messageId) ? chat : Messages::isFight(messageId) ? fight : game;
+    Kind kind = game;
+    if (Messages::isChat(messageId)) kind = chat;
+    else if (Messages::isFight(messageId)) kind = fight;
     Connection* connection = connections()[kind];
     if (connection) connection->dropOverlay();
 }

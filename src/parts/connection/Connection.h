@@ -45,7 +45,7 @@ private:
     ConnectionNames names_;
     bool& isConnecting_;
     void dropOverlay();
-    // handles of timers; 0 if not running
+    // Handles of timers; 0 if not running.
     int heartbeatTimer_ = 0, reconnectTimer_ = 0, loginTimer_ = 0;
     std::vector<int> overlayTimers_;  // the time limit of each overlay, the oldest first
 };

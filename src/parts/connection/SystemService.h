@@ -18,7 +18,7 @@ class SystemModel {
 public:
     void decodeFamilySystemConfig(const Json& message);
 
-    // of the settings that have no function of their own
+    // Returns a setting that has no function of its own.
     std::optional<std::string> getValue(const std::string& key) const;
     const std::vector<ItemShopTab>& getTabList() const { return itemShopTabs_; }
     const std::vector<ItemVO>& getFamilyCreateCostItemVo() const { return createCostItemVo_; }

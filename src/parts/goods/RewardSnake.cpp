@@ -6,7 +6,8 @@
 #include "src/player/User.h"
 
 namespace {
-// How far the snake's line begins before the first prize, its head moves past a prize, and the line leaves the screen.
+// Distances along the snake's line: from its beginning to the first prize, from a prize to the head that has just
+// swallowed it, and from the edge of the screen to the end of a line that leaves it.
 constexpr double kTail = 206, kHeadAhead = 186, kOutside = 160;
 constexpr double kWave = 14, kStep = 10;
 constexpr double kHeadRoom = 100;  // between the head and the right edge of the screen

@@ -26,7 +26,7 @@ private:
     SnakeLine* snake_;
 };
 
-// For one or two prizes, which are shown larger and further apart. The snake brings them.
+// The arrangement for one or two prizes: larger, further apart, and with the snake that brings them.
 struct PrizeStage {
     static constexpr double size = 1.7, pitch = 300;
     static bool fits(size_t prizes) { return prizes <= 2; }

@@ -77,7 +77,7 @@ public:
             fn(record, index);
         });
     }
-    // `jumpTo` is the index of a record.
+    // `para.jumpTo` is the index of a record, also if there are several columns.
     void show(std::vector<T> records, UpdatePara para = {}) {
         *rows_ = std::move(records);
         RecordList::show(int(rows_->size()), std::move(para));

@@ -1,8 +1,9 @@
 #pragma once
 // Moves cells along a row of places, as a carousel or a wheel does. The cell in the middle place is the chosen one. The
-// strip stops when its first or last cell is there.
+// strip stops when its first or last cell is in the middle.
 //
-//     strip_.build({.host = node("wheel"), .places = places, .seconds = 0.08, .arrived = [this](int i) { choose(i); }});
+//     strip_.build({.host = node("wheel"), .places = places, .seconds = 0.08,
+//                   .arrived = [this](int i) { choose(i); }});
 //     strip_.show(cells, 2);
 //     strip_.move(1);  // moves the previous cell to the middle
 

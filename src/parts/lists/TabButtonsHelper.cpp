@@ -239,7 +239,8 @@ void TabButtons::handleClick(TableViewCellBase& cell) {
 // --- Bars
 
 namespace {
-// What the sample tabs of a common tab list define. The bar replaces the samples, so this is kept for the next bar.
+// The look and the arrangement that the sample tabs of a common tab list define. Kept for later bars, because the first
+// bar replaces the samples.
 struct CommonTabs {
     std::string layout;
     std::optional<Color> select, normal;

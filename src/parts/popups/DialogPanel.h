@@ -1,5 +1,6 @@
 #pragma once
-// The common dialogs. They stack without limit. A dialog closes when its parent node is removed or the scene state changes.
+// The common dialogs. They stack without limit. A dialog closes when its parent node is removed or the scene state
+// changes.
 //
 //     DialogMg::showDialog("确定退出家族？", {.func = [] { leaveFamily(); }});
 

@@ -17,21 +17,24 @@
 namespace {
 constexpr int kDim = 204, kFadeStep = 10;   // opacity per tick
 constexpr int kAboveTarget = 1, kHand = 2;  // drawing orders
-// seconds until the guide closes after a touch on the control, and beside it
+// Seconds until the guide closes after a touch on the control, and after a touch beside it.
 constexpr double kNextFrame = 0, kLetThrough = 0.1;
 constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
 constexpr std::string_view kComma = "，";
-// distances of the snake's head from the bubble's corner, and its smallest scale
+// Distances of the snake's head from the bubble's corner, and its smallest scale.
 constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;
 constexpr double kBelowTarget = 130;  // the bubble's distance if there is no room above the control
 constexpr Vec2 kWrist{78, 102};       // the wrist's distance from the hand's position, to the side and down
-// Below this height, the hand points at the control from the side, because there is no room under it.
-constexpr double kLow = 118, kTurns = 44, kHandLong = 108, kHalfHand = 52, kOnTarget = 36;
-constexpr double kBeside = 16, kPointer = 9;
+// If the control is lower than `kLowControl`, there is no room under it, so the hand points from the side. The arm is
+// then turned by `kSideTurn` degrees, and the fingertip is `kTipInside` points inside the control.
+constexpr double kLowControl = 118, kSideTurn = 44, kHandLength = 108, kHalfHand = 52, kTipInside = 36;
+// Distances from the control to the bubble and the head, and from the bubble to its pointer.
+constexpr double kSideGap = 16, kPointerGap = 9;
+// Diameters of the rings at the tail and at the neck, and the distance of rings in diameters.
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int64_t kFirstSkin = 1;
 constexpr const char* kHallSnake = "taizi/ani_snack";
-constexpr int kSteps = 40;  // in which the length of the body's curve is measured
+constexpr int kSteps = 40;  // the length of the body's curve is measured in so many steps
 
 // Lets touches pass through a copy of a control to the real control below it.
 void letThrough(Node* node) {
@@ -170,18 +173,18 @@ void GameGuidePanel::showSnake() {
 bool GameGuidePanel::placeBubbleBeside(double foot) {
     auto bubble = node("guideTipBg"), face = node("face");
     const Rect target = node("touchArea")->box(), safe = Stage::safeArea();
-    const double neededWidth = bubble->width() + face->width() + 3 * kBeside;
+    const double neededWidth = bubble->width() + face->width() + 3 * kSideGap;
     const bool left = target.right() + neededWidth > toViewPoint({safe.right(), 0}).x;
     if (left && target.x - neededWidth < toViewPoint({safe.x, 0}).x) return false;
     const double side = left ? -1 : 1, edge = left ? target.x : target.right();
     bubble->setAnchor({0.5, 0});
-    bubble->setPosition({edge + side * (kBeside + bubble->width() / 2), foot});
+    bubble->setPosition({edge + side * (kSideGap + bubble->width() / 2), foot});
     face->setPosition({edge + side * (neededWidth - face->width() / 2), bubble->y() + bubble->height() / 2});
     face->setScale(-side, 1);
-    // a mirrored bubble has its origin on the right
+    // A mirrored bubble has its origin on the right.
     const bool headAtOrigin = left == (bubble->scaleX() > 0);
     auto pointer = bubble->find("pointer");
-    pointer->setPosition({headAtOrigin ? -kPointer : bubble->width() + kPointer, bubble->height() / 2});
+    pointer->setPosition({headAtOrigin ? -kPointerGap : bubble->width() + kPointerGap, bubble->height() / 2});
     pointer->setRotation(headAtOrigin ? -90 : 90);
     return true;
 }
@@ -189,7 +192,7 @@ bool GameGuidePanel::placeBubbleBeside(double foot) {
 // Returns the height of the fingertip if the hand must point from the side, or nothing.
 std::optional<double> GameGuidePanel::sideHandY() {
     auto hand = node("guideNode");
-    if (view()->worldPoint(hand->position()).y >= kLow) return {};
+    if (view()->worldPoint(hand->position()).y >= kLowControl) return {};
     return std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), toViewPoint({0, 0}).y + kHalfHand);
 }
 
@@ -197,10 +200,10 @@ std::optional<double> GameGuidePanel::sideHandY() {
 Vec2 GameGuidePanel::pointFromSide(bool left, double y, double controlWidth) {
     auto hand = node("guideNode");
     const double side = left ? -1 : 1;
-    const Vec2 tip{side * (controlWidth / 2 - std::min(kOnTarget, controlWidth / 4)), y - hand->y()};
+    const Vec2 tip{side * (controlWidth / 2 - std::min(kTipInside, controlWidth / 4)), y - hand->y()};
     for (const char* part : {"arm", "wave", "wave2"}) hand->find(part)->setPosition(tip * (1 / hand->scaleX()));
-    hand->find("arm")->setRotation(-side * kTurns);
-    return {std::abs(tip.x) + kHandLong, -tip.y};
+    hand->find("arm")->setRotation(-side * kSideTurn);
+    return {std::abs(tip.x) + kHandLength, -tip.y};
 }
 
 Node* GameGuidePanel::addLitStandIn(Node* real) {
@@ -234,7 +237,7 @@ void GameGuidePanel::placeBody(Vec2 neck, bool left) {
     const double side = left ? -1 : 1;
     const Vec2 wrist = node("guideNode")->position() + Vec2{side * wrist_.x, -wrist_.y};
     const double distance = (neck - wrist).length();
-    // a hand that points from the side has a level arm
+    // A hand that points from the side has a level arm.
     const Vec2 bend = wrist + Vec2{side * 0.55 * distance, wrist_ == kWrist ? -0.2 * distance : 0};
     const Vec2 swing = beside_ ? Vec2{neck.x, wrist.y} : neck + Vec2{side * 0.65 * distance, -0.25 * distance};
     auto curve = [&](double t) {
@@ -299,11 +302,13 @@ void GameGuidePanel::listenForDrags() {
             if (auto callback = para_.*fn) callback(touch.point);
         };
     };
-    auto began = forwardTo(&GuidePara::dragOnTouchBegan), ended = forwardTo(&GuidePara::dragOnTouchEnded);
-    area->listenTouch({.began = [began](const Touch& touch) { return began(touch), true; },
-                       .moved = forwardTo(&GuidePara::dragOnTouchMoved),
-                       .ended = ended,
-                       .cancelled = ended});
+    auto ended = forwardTo(&GuidePara::dragOnTouchEnded);
+    auto began = [forward = forwardTo(&GuidePara::dragOnTouchBegan)](const Touch& touch) {
+        forward(touch);
+        return true;
+    };
+    area->listenTouch(
+        {.began = began, .moved = forwardTo(&GuidePara::dragOnTouchMoved), .ended = ended, .cancelled = ended});
 }
 
 void GameGuidePanel::closeSoon(double seconds, bool inWidget) {

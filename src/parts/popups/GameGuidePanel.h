@@ -10,7 +10,7 @@ struct GuidePara {
     Node* parent = nullptr;
     bool forceGuide = false;
     std::optional<Vec2> pos;  // the middle of the control; this and all other points are world points
-    // the bottom of the control's caption: the hand points no higher, so that it covers no text
+    // Bottom of the control's caption. The hand points no higher, so that it covers no text.
     std::optional<double> maxHandY;
     // Creates the copy of the control. In a forced guide the copy gets the tap, so clone it with its handlers. Without
     // a copy, the guide shows the notice.
@@ -18,7 +18,7 @@ struct GuidePara {
     std::function<void(bool inWidget)> closeCallback;  // false if the player touched something else than the control
 
     bool alphaBg = false;           // leaves the screen as bright as it is
-    std::optional<int> alphaBgNum;  // or how dim the screen is, 0 to 255
+    std::optional<int> alphaBgNum;  // how dim the screen is, 0 to 255; replaces `alphaBg`
     bool showFade = false;
     std::string tipStr;
     Vec2 tipPos;
@@ -27,7 +27,7 @@ struct GuidePara {
     std::optional<double> noTargetTipScale;
     bool donotPlayHand = false;
     double delaySeconds = 0;  // until the hand appears and the control can be tapped
-    // called for every touch on the screen
+    // Called for every touch on the screen.
     std::function<void(Vec2)> dragOnTouchBegan, dragOnTouchMoved, dragOnTouchEnded;
 };
 

@@ -19,8 +19,8 @@ constexpr int kDim = 155, kDimToHall = 100;
 // A loading overlay that several requests share. It counts them, and hides when the last one has ended.
 class Overlay {
 public:
-    Overlay(const char* name, const char* layout, const char* spinner, Kind usual)
-        : name_(name), layout_(layout), spinner_(spinner), defaultKind_(usual) {}
+    Overlay(const char* name, const char* layout, const char* spinner, Kind defaultKind)
+        : name_(name), layout_(layout), spinner_(spinner), defaultKind_(defaultKind) {}
 
     bool show(const LoadPara& para) {
         Node* root = MainScene::root();

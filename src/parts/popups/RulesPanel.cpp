@@ -7,7 +7,8 @@
 
 namespace {
 constexpr Color kInk{95, 97, 155};
-constexpr double kTitle = 28, kText = 26, kOutline = 2, kBeside = 20, kBelow = 60, kBetween = 12;
+constexpr double kTitleSize = 28, kTextSize = 26, kOutlineWidth = 2, kSideMargins = 20, kBottomMargin = 60,
+                 kLineSpace = 12;
 
 class RulesPanel : public BaseGame {
 public:
@@ -24,7 +25,7 @@ public:
         });
         auto page = node<ScrollView>("scroll");
         if (!page) return;
-        RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside, .lineSpace = kBetween});
+        RichText* rules = AM::addRichText(page, {.width = page->width() - kSideMargins, .lineSpace = kLineSpace});
         const bool isSingle = parts_.size() == 1;  // its title becomes the window's title
         if (isSingle) setText("title", parts_.front().title);
         for (const RulesPart& part : parts_) {
@@ -32,16 +33,16 @@ public:
             if (!isSingle)
                 rules->push({.color = kInk,
                              .text = gap + part.title,
-                             .size = kTitle,
+                             .size = kTitleSize,
                              .flags = RichText::outline | RichText::bold,
                              .outlineColor = kInk,
-                             .outlineWidth = kOutline});
+                             .outlineWidth = kOutlineWidth});
             if (!part.text.empty())
-                rules->push({.color = kInk, .text = (isSingle ? "" : "\n") + part.text, .size = kText});
+                rules->push({.color = kInk, .text = (isSingle ? "" : "\n") + part.text, .size = kTextSize});
         }
-        page->setInnerSize({page->width(), rules->height() + kBelow});
-        rules->setPosition({kBeside / 2, page->innerSize().height});
-        AM::fitWindow(node("bg"), page, rules->height() + kBeside);
+        page->setInnerSize({page->width(), rules->height() + kBottomMargin});
+        rules->setPosition({kSideMargins / 2, page->innerSize().height});
+        AM::fitWindow(node("bg"), page, rules->height() + kSideMargins);
     }
 
 private:

@@ -76,7 +76,7 @@ void setPopupTimeStampByType(int actType);
 
 // Red dots. The keys "1" to "4" hold lists of flags, "5" holds such a list for each activity.
 inline Json activityTips;
-// keys of `activityTips` that the activity centre replaces when it stores the dots
+// Keys of `activityTips` that the activity centre replaces when it stores the dots.
 inline const std::vector<std::string> activityConfigTips{"2", "3", "4", "5", "26", "27"};
 bool activityRedpoint();
 

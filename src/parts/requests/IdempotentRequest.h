@@ -32,7 +32,7 @@ public:
 
     static std::string newNumber();
     static bool isUnanswered(const std::string& request);
-    // Returns whether a recent purchase or claim got no answer. To repeat it costs nothing more, so only the server can
+    // Returns whether a recent purchase or claim got no answer. Repeating it costs nothing more, so only the server can
     // tell whether the player has enough money.
     static bool hasUnanswered();
 

@@ -73,7 +73,7 @@ struct PendingRequest {
     IdempotentRequest idempotency = {};
     bool overlay = false;     // whether this request shows a loading overlay
     bool isAnswered = false;  // later replies are ignored, unless the link gives several
-    std::function<void(bool well)> onEnd = {};
+    std::function<void(bool succeeded)> onEnd = {};
     int64_t sentAt = Clock::seconds();
 
     void showOverlay() {
@@ -151,7 +151,7 @@ void failRequest(PendingRef pending, const std::string& reason) {
 // The desktop has no phone shell. Sends the request to the test server, or answers with the link's default reply.
 void sendFromDesktop(PendingRef pending, const std::string& envelope) {
     if (pending->link == "commonFunc") notices = pending;
-    // a phone sends this notice after a logout
+    // After a logout, a phone sends this notice.
     if (pending->link == "logout" && notices) receiveReply(notices, R"({"type":"login"})");
     if (!SET::testUserData.isTest || pending->row.url.empty()) return receiveReply(pending, pending->row.defaultDatas);
     Json params = ReqMg::getPublicParameter();

@@ -104,7 +104,7 @@ struct Report {
 };
 
 void sendReport(const std::shared_ptr<Report>& report, bool isRetry = false) {
-    // the reply's code if the server could not execute the request, and has changed nothing
+    // The reply's code if the server could not execute the request, and has changed nothing.
     constexpr int kServerError = 500;
     constexpr double kServerErrorRetrySeconds = 30;
     const auto retryAfter = [report](double seconds) {

@@ -42,9 +42,8 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
     }
     const SkinClient* skin = AM::skinOrDefault(shape.skinID);
     const bool hasLargeFace = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
-    head_->setRotation(
-        // Some skins' heads look up, others down.
-        hasLargeFace || !skin ? kUpright : AM::directionOf(*skin));
+    // In their pictures, some heads look up, others down.
+    head_->setRotation(hasLargeFace || !skin ? kUpright : AM::directionOf(*skin));
     head_->setScale(shape.headRadius / kHeadRadius);
     moveHeadTo(0);
 }

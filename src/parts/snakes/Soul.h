@@ -14,7 +14,7 @@ enum class LengthUnit { words, codes };  // "米", as on the pet's own screens, 
 std::string getSoulSnakeShowLen(double centimetres, LengthUnit unit = LengthUnit::words);
 
 int getSoulSnakeNodesBylv(int lv);  // length in nodes; see CirclePara::len
-// Scales of the pet's window and of the pet in it.
+// Scales of the planet on which the pet lives, and of the pet itself.
 struct SoulScale {
     double window = 1, snake = 1;
 };

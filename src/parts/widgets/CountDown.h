@@ -14,11 +14,11 @@ class Text;
 struct CountDownPara {
     std::function<void()> callback;  // called once, at zero; may start the next countdown
     std::string strFormat;           // a text with one %s for the time
-    bool showWithNumber = false;     // 125 instead of 02:05
+    // By default, the time is shown as 02:05, or as 26:02:05 from one hour on.
+    bool showWithNumber = false;  // 125 instead of 02:05
     // With Chinese units. 1: 2分5秒, without days; 2: 1天1时, or as 1; others: only the largest unit.
     std::optional<int> formatType;
-    bool notSimple = false;  // 00:02:05
-    // If none of them is set: 02:05, or 26:02:05 from one hour on.
+    bool notSimple = false;                               // 00:02:05
     std::function<std::string(int64_t left)> words = {};  // returns the text to show, instead of all these formats
     std::function<void(int64_t left)> updatefunc;         // called at each update, with the seconds left
 };

@@ -24,7 +24,8 @@ public:
         std::function<void()> full;              // called if the player wants more than the maximum
         std::function<void(bool on)> typing;     // called when typing begins and ends
         bool singleStep = false;                 // one step for each tap, without a sound; a field may stay empty
-        // Steps from the press on, many times a second, and calls `changed` each time.
+        // Makes the first step when the button is pressed, not released, and repeats much faster. Calls `changed` each
+        // time.
         bool fastRepeat = false;
     };
     void build(Para para);  // call this in the screen that has the CountStepper as a member

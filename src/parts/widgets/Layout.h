@@ -15,7 +15,7 @@ template <class T>
 CheckedPtr<T> getNode(Node* node, std::string_view name) {
     return dynamic_cast<T*>(getNode(node, name).get());
 }
-// All nodes from here on by name; of several with the same name, the first.
+// Returns `node` and all nodes below it by name. If several have the same name, the first one counts.
 std::map<std::string, Node*> getNodeDic(Node* node);
 
 void setScreen(Node* csb);  // centres the root of a loaded layout, and fits its background to the screen

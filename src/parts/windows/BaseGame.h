@@ -25,7 +25,7 @@ class Image;
 
 class BaseGame : public Node, public TapWindow, public MainScene::Window, protected ByName {
 public:
-    // What the back key does: nothing, or it asks whether to leave the game.
+    // Whether the back key asks the player to leave the game.
     enum class BackKey : uint8_t { ignored, asksToExit };
     explicit BaseGame(BackKey backKey = BackKey::ignored);
 

@@ -58,7 +58,7 @@ bool KeyNavigation::tapFoundButton() {
     if (const auto question = MainScene::root()->child(exitQuestion);
         question && !(isValid(button_) && button_->isPartOf(question))) {
         question->remove();
-        keysIgnoredUntil = savedIgnoredUntil_;  // else, pressing the key again and again would never lead out
+        keysIgnoredUntil = savedIgnoredUntil_;             // otherwise, the next press would be ignored
         Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");  // shows the ad again that the question has hidden
     }
     if (!isValid(button_)) return !hallIsFree_;

@@ -18,7 +18,7 @@ struct ModuleId {
 };
 
 namespace ModuleMgr {
-void init();  // call this at each login: only registers the panels that the server may open
+void init();  // resets the panels to those that the server may open; call it at each login
 void registModule(int moduleId, const std::string& panel);  // `panel` is a name in Panels
 
 struct OpenModule {

@@ -10,9 +10,9 @@
 #include "src/parts/widgets/ByName.h"
 
 namespace {
-constexpr double kScales[] = {1.8, 1.5, 1.3}, kIconScale = 0.8, kSeatDown = 75;
+constexpr double kScales[] = {1.8, 1.5, 1.3}, kIconScale = 0.8, kSnakeOffset = 75;
 
-void bob(Node* node) {
+void floatUpAndDown(Node* node) {
     node->stopActions();
     node->run(
         Act::forever(Act::sequence({Act::moveBy(0.5, {0, 10}), Act::moveBy(1, {0, -20}), Act::moveBy(0.5, {0, 10})})));
@@ -21,18 +21,18 @@ void bob(Node* node) {
 
 void showSkinIn(Node* icon, int64_t skin, double size) {
     icon->removeChildren();
-    auto* seat = icon->add<Node>();
-    seat->setPosition({icon->width() / 2, -kSeatDown});
-    showSnakeAt(seat, skin, size);
+    auto* place = icon->add<Node>();
+    place->setPosition({icon->width() / 2, -kSnakeOffset});
+    showSnakeAt(place, skin, size);
 }
 
 void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look) {
     const ByName view(root);
     const Item* only = items.size() == 1 ? GD::items[items.front()] : nullptr;
-    const bool skin = only && only->itemTpye == BD::SKIN_FIGHT;
-    view.setVisible("box_Image_icon", skin);
-    view.setVisible("Image_box", !skin);
-    if (skin) return showSkinIn(view.node("box_Image_icon"), only->id, look.snake);
+    const bool isSkin = only && only->itemTpye == BD::SKIN_FIGHT;
+    view.setVisible("box_Image_icon", isSkin);
+    view.setVisible("Image_box", !isSkin);
+    if (isSkin) return showSkinIn(view.node("box_Image_icon"), only->id, look.snakeScale);
     auto chest = view.node("Image_box_spine");
     chest->removeChildren();
     AM::addSpine(chest, "spine/luckyXunbao/tankuang_xingyunduobao", {.playName = "animation_baoxiang"});
@@ -44,6 +44,6 @@ void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseL
         if (const auto icon = AM::getItemIcon(items[i]))
             AM::showItemIcon(image, *icon, kIconScale * kScales[count - 1]);
         image->setPosition(look.places[count - 1][i]);
-        bob(image);
+        floatUpAndDown(image);
     }
 }

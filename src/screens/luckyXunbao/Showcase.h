@@ -13,7 +13,7 @@ class Image;
 
 struct ShowcaseLook {
     std::array<std::vector<Vec2>, 3> places;  // positions of one, of two and of three prizes
-    double snake = 1;                         // its scale
+    double snakeScale = 1;
 };
 // Fills the nodes below `root`: `box_Image_icon` with the snake, or `Image_box` with the chest.
 void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look);

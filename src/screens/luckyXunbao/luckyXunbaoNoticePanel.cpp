@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kPrizes = 4;
 constexpr const char* kSpine = "spine/luckyXunbao/tankuang_xingyunduobao";
 const ShowcaseLook kShowcase{.places = {{{{260, 417}}, {{190, 427}, {330, 397}}, {{165, 430}, {283, 491}, {381, 403}}}},
-                             .snake = 1.2};
+                             .snakeScale = 1.2};
 
 class luckyXunbaoNoticePanel : public EventPoster {
 public:

@@ -107,10 +107,12 @@ private:
         if (fromPopQueue_) AM::showNextPop();
     }
 
-    void track(const std::string& action, const std::string& what = {}) {
-        if (const BlindBox* box = chosen()) Machine::trackPage(int((*box->look)["pointid"].integer()), action, what);
+    // `buttonCode` is the button's code in analytics.
+    void track(const std::string& action, const std::string& buttonCode = {}) {
+        if (const BlindBox* box = chosen())
+            Machine::trackPage(int((*box->look)["pointid"].integer()), action, buttonCode);
     }
-    void trackClick(const char* what) { track(GPD::TYPE_CLICK, what); }
+    void trackClick(const char* buttonCode) { track(GPD::TYPE_CLICK, buttonCode); }
 
     // --- The tabs, one for each box
 

@@ -63,7 +63,7 @@ struct Task {
 constexpr const char* kEffects = "spine/passPort/qlv_tongxingzhen_renwu";
 constexpr double kChangeSeconds = 0.3;  // until the new task replaces the old one
 
-// The server chooses who can finish tasks for diamonds.
+// The server chooses who can finish tasks for diamonds, see PassCheckConfig::oneClickFinish.
 bool canFinishForDiamonds() {
     const PassCheckConfig& pass = PD::passCheckConfig;
     return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||

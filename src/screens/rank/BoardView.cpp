@@ -16,12 +16,12 @@
 using Ranks::Board;
 
 namespace {
-constexpr double kOwnRow = 90;  // so much higher is a list without an own row below it
-constexpr int kFamilyPage = 1630012, kFamilyRewards = 1630013;
-constexpr int kStarsAtFirst = 11;
+constexpr double kOwnRowHeight = 90;  // the list is this much higher if the player's own row is hidden
+constexpr int kFamilyPage = 1630012, kFamilyRewardsPage = 1630013;
+constexpr int kInitialStars = 11;
 
-Ref<Node> panelFor(Board::RowKind rows) {
-    switch (rows) {
+Ref<Node> panelFor(Board::RowKind rowKind) {
+    switch (rowKind) {
         case Board::tier:
         case Board::blackHole:
             return Layouts::load("rank/tier.csb");
@@ -37,21 +37,21 @@ Ref<Node> panelFor(Board::RowKind rows) {
 }
 }  // namespace
 
-BoardView::BoardView(BaseGame& screen, Node* place, const Ranks::Choice& choice, Handlers heard)
+BoardView::BoardView(BaseGame& screen, Node* parent, const Ranks::Choice& choice, Handlers handlers)
     : screen_(screen),
       choice_(choice),
       number_(choice.board),
       board_(Ranks::boardOf(number_)),
-      handlers_(std::move(heard)),
+      handlers_(std::move(handlers)),
       view_(nullptr) {
     Ref<Node> panel = panelFor(board_.rowKind);
     panel_ = panel.get();
     view_ = ByName(panel_);
-    place->addChild(panel);
+    parent->addChild(panel);
     panel_->setPosition({});
-    panel_->setSize(place->size());
+    panel_->setSize(parent->size());
     Layouts::refresh(*panel_);
-    for (const char* titles : {"titleBg1", "titleBg2"}) ByName(view_.node(titles)).setText("title", board_.title);
+    for (const char* header : {"titleBg1", "titleBg2"}) ByName(view_.node(header)).setText("title", board_.title);
     listHeight_ = view_.node("list")->height();
     rows_.build({.host = view_.node("list"),
                  .sample = view_.node("cell_sample"),
@@ -60,31 +60,31 @@ BoardView::BoardView(BaseGame& screen, Node* place, const Ranks::Choice& choice,
                 [this](ListCell& cell, const Ranks::Row& row) {
                     cell.setVisible("clone_node1", !hasRewards_);
                     cell.setVisible("clone_node2", hasRewards_);
-                    Ranks::Row shown = row;
-                    if (board_.rowKind != Board::pet) shown.rank = cell.idx + 1;
-                    showRow(ByName(cell.node(hasRewards_ ? "clone_node2" : "clone_node1")), board_, shown,
+                    Ranks::Row numberedRow = row;
+                    if (board_.rowKind != Board::pet) numberedRow.rank = cell.idx + 1;
+                    showRow(ByName(cell.node(hasRewards_ ? "clone_node2" : "clone_node1")), board_, numberedRow,
                             rowContext(false), &screen_);
                 });
     if (board_.rowKind == Board::family)
         view_.onTap("BtnFamilyRankAward", [this] {
-            Machine::trackPage(kFamilyRewards, GPD::TYPE_SHOW, "2");
+            Machine::trackPage(kFamilyRewardsPage, GPD::TYPE_SHOW, "2");
             Panels::open("RankFamilyRewardPanel", {}, &screen_);
         });
-    if (board_.rowKind == Board::blackHole) {  // its own row stands there from the start
-        showOwn({{"cur_rank", 0}, {"cur_star", kStarsAtFirst}});
+    if (board_.rowKind == Board::blackHole) {  // the player's own row is visible before the first reply
+        showOwn({{"cur_rank", 0}, {"cur_star", kInitialStars}});
         view_.setVisible("Image_nullList", true);
     } else fitList(board_.rowKind == Board::family);
 }
 
 void BoardView::reset() {
     page_ = 0;
-    over_ = false;
+    allLoaded_ = false;
     dirty_ = true;
     ++resetCount_;
 }
 
 void BoardView::load() {
-    if (loading_ || over_) return;
+    if (loading_ || allLoaded_) return;
     if (page_ > 0) return requestPage();
     loadWithRetry(
         panel_, [this] { requestPage(); }, "list#" + std::to_string(resetCount_));
@@ -97,14 +97,14 @@ void BoardView::requestPage() {
     if (number_ == Ranks::Family) Machine::trackPage(kFamilyPage, GPD::TYPE_CLICK, std::to_string(choice_.period));
     const Ranks::Request request = requestOf(choice_, page_);
     Machine::requestMsg(request.link, request.params,
-                        ifValid(panel_, [this, page = page_, asked = resetCount_](const Reply& reply) {
-                            answered(reply, page, asked);
+                        ifValid(panel_, [this, page = page_, resetCount = resetCount_](const Reply& reply) {
+                            onReply(reply, page, resetCount);
                         }));
 }
 
-void BoardView::answered(const Reply& reply, int page, int asked) {
+void BoardView::onReply(const Reply& reply, int page, int resetCount) {
     loading_ = false;
-    if (asked != resetCount_) {
+    if (resetCount != resetCount_) {
         if (choice_.board == number_) load();
         return;
     }
@@ -116,16 +116,16 @@ void BoardView::answered(const Reply& reply, int page, int asked) {
             view_.setVisible(part, false);
         return;
     }
-    const Json& rows = reply.data()[board_.list];
+    const Json& rows = reply.data()[board_.rowsField];
     if (page == 1) showFirstPage(reply.data(), rows);
     view_.setVisible("list", true);
-    over_ = rows.size() == 0;
-    if (page == 1 || !over_) {
-        std::vector<Ranks::Row> all;
-        if (page > 1) all = std::move(rows_.records());
-        for (const Json& row : rows) all.emplace_back(board_, row);
-        if (page == 1) rows_.show(std::move(all), {.jumpTo = 0});
-        else rows_.show(std::move(all));
+    allLoaded_ = rows.size() == 0;
+    if (page == 1 || !allLoaded_) {
+        std::vector<Ranks::Row> allRows;
+        if (page > 1) allRows = std::move(rows_.records());
+        for (const Json& row : rows) allRows.emplace_back(board_, row);
+        if (page == 1) rows_.show(std::move(allRows), {.jumpTo = 0});
+        else rows_.show(std::move(allRows));
     }
     dirty_ = false;
     view_.setVisible("Image_nullList", rows_.records().empty());
@@ -135,9 +135,10 @@ void BoardView::answered(const Reply& reply, int page, int asked) {
 }
 
 void BoardView::showFirstPage(const Json& data, const Json& rows) {
-    const char* reward = board_.rowKind == Board::family ? "rewards" : "reward";
-    const bool paid = std::ranges::any_of(rows, [reward](const Json& row) { return row[reward].size() > 0; });
-    hasRewards_ = paid && !choice_.regional && board_.rowKind != Board::pet && board_.rowKind != Board::dress;
+    const char* rewardField = board_.rowKind == Board::family ? "rewards" : "reward";
+    const bool anyReward =
+        std::ranges::any_of(rows, [rewardField](const Json& row) { return row[rewardField].size() > 0; });
+    hasRewards_ = anyReward && !choice_.regional && board_.rowKind != Board::pet && board_.rowKind != Board::dress;
     maxPetLength_ = rows[0]["snakeInfo"]["len"].number();
     view_.setVisible("titleBg1", !hasRewards_);
     view_.setVisible("titleBg2", hasRewards_);
@@ -148,22 +149,22 @@ void BoardView::showOwn(const Json& data) {
     own_ = ownRow(board_, data);
     const char* row = hasRewards_ ? "selfInfo2" : "selfInfo1";
     view_.setVisible(hasRewards_ ? "selfInfo1" : "selfInfo2", false);
-    const bool always = board_.rowKind == Board::family || board_.rowKind == Board::blackHole ||
-                        number_ == Ranks::Dld || number_ == Ranks::Baping;
-    const bool shown = always || (data.has("hidden_rank") && data["hidden_rank"].integer() == 0);
-    view_.setVisible(row, shown);
-    fitList(shown || !data.has("hidden_rank"));
+    const bool alwaysShown = board_.rowKind == Board::family || board_.rowKind == Board::blackHole ||
+                             number_ == Ranks::Dld || number_ == Ranks::Baping;
+    const bool isShown = alwaysShown || (data.has("hidden_rank") && data["hidden_rank"].integer() == 0);
+    view_.setVisible(row, isShown);
+    fitList(isShown || !data.has("hidden_rank"));
     if (own_) showRow(ByName(view_.node(row)), board_, *own_, rowContext(true), &screen_);
     else Ranks::showWithoutFamily(ByName(view_.node(row)));
     if (board_.rowKind != Board::family && (board_.rowKind != Board::blackHole || data.has("province")))
-        handlers_.province(data["province"].text(LG::beijing));
+        handlers_.onProvince(data["province"].text(LG::beijing));
 }
 
 void BoardView::fitList(bool ownRow) {
     auto host = view_.node("list");
-    const double more = ownRow ? 0 : kOwnRow;
-    if (host->height() == listHeight_ + more) return;
-    host->setSize({host->width(), listHeight_ + more});
-    host->setY(kOwnRow + 9 - more);
+    const double extraHeight = ownRow ? 0 : kOwnRowHeight;
+    if (host->height() == listHeight_ + extraHeight) return;
+    host->setSize({host->width(), listHeight_ + extraHeight});
+    host->setY(kOwnRowHeight + 9 - extraHeight);
     rows_.list()->fitHost();
 }

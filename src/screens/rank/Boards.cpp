@@ -19,10 +19,10 @@
 namespace Ranks {
 namespace {
 constexpr Color kOwnTextColor{181, 111, 10}, kTextColor{106, 108, 165};
-constexpr int kSlots = 5, kNameWidth = 12, kShortNameWidth = 8, kPageSize = 50;
+constexpr int kRewardSlots = 5, kNameWidth = 12, kShortNameWidth = 8, kPageSize = 50;
 
 constexpr const char *kRank = "rank", *kList = "rank_list";
-const Board kTable[] = {
+const Board kBoards[] = {
     {Board::value, "meili", "魅力值", 4, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
     {Board::family, "jiazu", "活跃", 12, "1235", "val", "list", "", ""},
     {Board::blackHole, "devour", "段位", 11, "", "", kRank, "cur_rank", "cur_dress_lv"},
@@ -35,14 +35,14 @@ const Board kTable[] = {
     {Board::dress, "zhuangban", "装扮值", 3, "", "dress_val", kList, "current_rank", "dress_lv"},
     {Board::value, "shouhu", "守护值", 5, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
 };
-static_assert(std::size(kTable) == kBoardCount);
+static_assert(std::size(kBoards) == kBoardCount);
 
 std::string clearTimeText(const Json& time) {
     const auto seconds = int64_t(time.number(-1));
     if (seconds < 0) return LG::notCleared;
-    auto two = [](int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); };
+    auto twoDigits = [](int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); };
     const int64_t hours = seconds / 3600;
-    return (hours > 0 ? two(hours) + ":" : "") + two(seconds % 3600 / 60) + ":" + two(seconds % 60);
+    return (hours > 0 ? twoDigits(hours) + ":" : "") + twoDigits(seconds % 3600 / 60) + ":" + twoDigits(seconds % 60);
 }
 
 std::string valueOf(const Board& board, const Json& record) {
@@ -56,68 +56,72 @@ std::string valueOf(const Board& board, const Json& record) {
 }
 }  // namespace
 
-const Board& boardOf(int number) { return kTable[std::clamp(number, 1, kBoardCount) - 1]; }
+const Board& boardOf(int number) { return kBoards[std::clamp(number, 1, kBoardCount) - 1]; }
 
 int analyticsCodeOf(const Choice& choice) {
-    constexpr int kDomination = 9;  // its pipe is in the table
+    constexpr int kDomination = 9;  // the table has the code of the pipe, which shares the board
     return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).analyticsCode;
+}
+
+int listTypeOf(int board) {
+    if (board == MeiLi) return 1;
+    return board == ShouHu ? 2 : 3;
 }
 
 Request requestOf(const Choice& choice, int page) {
     const int province = choice.regional;
-    const int place = std::clamp(choice.period, int(Day), int(Total)) - 1;
-    constexpr const char *kEndless[] = {"daily_rank", "week_rank", "month_rank", "total_rank"},
-                         *kPlain[] = {"daily", "week", "month", "total"},
-                         *kMatches[] = {"daily", "weekly", "monthly", "all"},
-                         *kFamilies[] = {"DAILY", "WEEKLY", "MONTHLY", "", "SEASON", "SEASON"};
+    const int periodIndex = std::clamp(choice.period, int(Day), int(Total)) - 1;
+    constexpr const char *kEndlessLinks[] = {"daily_rank", "week_rank", "month_rank", "total_rank"},
+                         *kPeriodNames[] = {"daily", "week", "month", "total"},
+                         *kMatchPeriods[] = {"daily", "weekly", "monthly", "all"},
+                         *kFamilyPeriods[] = {"DAILY", "WEEKLY", "MONTHLY", "", "SEASON", "SEASON"};
     switch (choice.board) {
         case Wujin:
-            return {kEndless[place], {{"page_num", page}, {"is_province", province}}};
+            return {kEndlessLinks[periodIndex], {{"page_num", page}, {"is_province", province}}};
         case MeiLi:
         case ShouHu:
         case Survive:
             return {"meili_shouhu_rank",
                     {{"page_num", page},
-                     {"list_type", choice.board == MeiLi    ? 1
-                                   : choice.board == ShouHu ? 2
-                                                            : 3},
-                     {"rank_type", kPlain[place]},
+                     {"list_type", listTypeOf(choice.board)},
+                     {"rank_type", kPeriodNames[periodIndex]},
                      {"is_province", province}}};
         case Family:
             return {"familyRankList",
                     {{"page", page},
                      {"areaType", "WORLD"},
-                     {"timeType", kFamilies[choice.period - 1]},
+                     {"timeType", kFamilyPeriods[choice.period - 1]},
                      {"lastSeason", int(choice.period == PreSeason)}}};
         case Devour:
             return {"devour_fight_rankInfo",
                     {{"model", "black_hole"}, {"page", page}, {"type", ""}, {"is_province", province}}};
         case Dld:
-            return {"big_fight_rankInfo", {{"page", page}, {"type", kMatches[place]}, {"gear", choice.gear - 1}}};
+            return {"big_fight_rankInfo",
+                    {{"page", page}, {"type", kMatchPeriods[periodIndex]}, {"gear", choice.gear - 1}}};
         case Baping:
             return {"baping_fight_rankInfo",
-                    {{"page", page}, {"type", kMatches[place]}, {"model", LG::baping::mode[choice.mode]}}};
+                    {{"page", page}, {"type", kMatchPeriods[periodIndex]}, {"model", LG::baping::mode[choice.mode]}}};
         default: {
-            const char* link = choice.board == Team        ? "team_national_rank"
-                               : choice.board == SoulSnake ? "rank_snake_feed"
-                                                           : "dress_up_rank";
+            const char* link = "dress_up_rank";
+            if (choice.board == Team) link = "team_national_rank";
+            if (choice.board == SoulSnake) link = "rank_snake_feed";
             return {link, {{"page_num", page}, {"page_size", kPageSize}, {"is_province", province}}};
         }
     }
 }
 
-Row::Row(const Board& board, const Json& from) : player(from), value(valueOf(board, from)), record(from) {
-    if (from["rank"].isNumber() || from["rank"].isText()) rank = from["rank"].integer();
+Row::Row(const Board& board, const Json& json) : player(json), value(valueOf(board, json)), record(json) {
+    if (json["rank"].isNumber() || json["rank"].isText()) rank = json["rank"].integer();
     if (!player.dressLv) player.dressLv = 1;
     if (board.rowKind == Board::tier)
-        player.tier = AM::Tier(int(from["dan_id"].integer()), "x" + from["dan_star"].text("0"));
+        player.tier = AM::Tier(int(json["dan_id"].integer()), "x" + json["dan_star"].text("0"));
     if (board.rowKind == Board::blackHole) {
-        player.tier.icon = int(from["rankIcon"].integer(10001));
-        player.tier.name = from["rankName"].text();
-        player.tier.stars = from["star"].text("0");
+        player.tier.icon = int(json["rankIcon"].integer(10001));
+        player.tier.name = json["rankName"].text();
+        player.tier.stars = json["star"].text("0");
     }
     if (board.rowKind == Board::pet) {
-        pet = from["snakeInfo"].isObject() ? from["snakeInfo"] : Json::object();
+        pet = json["snakeInfo"].isObject() ? json["snakeInfo"] : Json::object();
         pet.set("accid", player.accid)
             .set("nickname", player.nickname)
             .set("figure_url", player.headUrl)
@@ -125,12 +129,12 @@ Row::Row(const Board& board, const Json& from) : player(from), value(valueOf(boa
             .set("dress_lv", *player.dressLv);
     }
     if (board.rowKind != Board::family) {
-        reward = AM::rewardItems(from["reward"]);
+        reward = AM::rewardItems(json["reward"]);
         return;
     }
-    player.nickname = from["family"]["familyName"].text();
+    player.nickname = json["family"]["familyName"].text();
     player.dressLv.reset();
-    for (const Json& goods : from["rewards"]) reward.push_back({goods["itemId"].integer(), goods["itemNum"]});
+    for (const Json& item : json["rewards"]) reward.push_back({item["itemId"].integer(), item["itemNum"]});
 }
 
 std::optional<Row> ownRow(const Board& board, const Json& data) {
@@ -142,6 +146,7 @@ std::optional<Row> ownRow(const Board& board, const Json& data) {
              {"nickname", PD::user.nick},
              {"figure_url", PD::user.headUrl},
              {"picFrameId", PD::user.picFrameId}};
+    // Each field of a reply about the player, and the field of a row with the same meaning.
     constexpr std::pair<const char*, const char*> kFields[] = {
         {"max_len", "len"},           {"max_val", "val"},
         {"cur_gameTime", "gameTime"}, {"cur_reward", "reward"},
@@ -149,10 +154,10 @@ std::optional<Row> ownRow(const Board& board, const Json& data) {
         {"cur_star", "star"},         {"curSnakeInfo", "snakeInfo"},
         {"dan_id", "dan_id"},         {"dan_star", "dan_star"},
         {"dress_val", "dress_val"}};
-    for (auto [theirs, ours] : kFields)
-        if (data.has(theirs)) own.set(ours, data[theirs]);
+    for (auto [replyField, rowField] : kFields)
+        if (data.has(replyField)) own.set(rowField, data[replyField]);
     if (data.has(board.rankField)) own.set("rank", data[board.rankField]);
-    if (data.has(board.level)) own.set("dress_lv", data[board.level]);
+    if (data.has(board.levelField)) own.set("dress_lv", data[board.levelField]);
     if (board.rowKind == Board::dress)
         for (const char* field : {"figure_url", "nickname"})
             if (data.has(field)) own.set(field, data[field]);
@@ -160,69 +165,73 @@ std::optional<Row> ownRow(const Board& board, const Json& data) {
 }
 
 namespace {
-void showGoods(const ByName& row, const std::vector<AM::RewardItem>& goods, BaseGame* screen) {
-    const int shown = std::min(kSlots, int(goods.size()));
-    for (int slot = 1; slot <= kSlots; ++slot) {
+void showRewards(const ByName& row, const std::vector<AM::RewardItem>& rewards, BaseGame* screen) {
+    const int shown = std::min(kRewardSlots, int(rewards.size()));
+    for (int slot = 1; slot <= kRewardSlots; ++slot) {
         Node* cell = row.maybe("quality_" + std::to_string(slot));
         if (!cell) return;
-        const int index = slot - 1 - (kSlots - shown);  // the last one stands in the last slot
+        const int index = slot - 1 - (kRewardSlots - shown);  // the rewards are aligned to the right
         cell->setVisible(index >= 0);
-        if (index >= 0) AM::showItem(cell, goods[size_t(index)].id, goods[size_t(index)].num, screen);
+        if (index >= 0) AM::showItem(cell, rewards[size_t(index)].id, rewards[size_t(index)].num, screen);
     }
 }
 
-void showPet(const ByName& row, const Row& record, const RowContext& look, BaseGame* screen) {
+void showPet(const ByName& row, const Row& record, const RowContext& context, BaseGame* screen) {
     const double length = record.pet["len"].number();
     row.node<Bar>("LoadingBar_1")
-        ->setPercent(look.maxPetLength > 0 ? std::min(100.0, length * 100 / look.maxPetLength) : 0);
+        ->setPercent(context.maxPetLength > 0 ? std::min(100.0, length * 100 / context.maxPetLength) : 0);
     row.setText("Text_totalLen", AM::getSoulSnakeShowLen(length, AM::LengthUnit::codes));
-    row.setVisible("Button_compare", !look.own && record.player.accid != PD::user.accid);
-    row.node("Button_compare")->onClick([screen = Weak<Node>(screen), pair = Json::list({look.ownPet, record.pet})] {
+    row.setVisible("Button_compare", !context.own && record.player.accid != PD::user.accid);
+    row.node("Button_compare")->onClick([screen = Weak<Node>(screen), pair = Json::list({context.ownPet, record.pet})] {
         if (isValid(screen)) Panels::open("SoulSnakeComparePanel", pair, screen.get());
     });
 }
 
-void colour(const ByName& row, bool own) {
+void setColors(const ByName& row, bool own) {
     for (const char* text : {"txt_rank", "txt_nickname", "txt_length", "txt_zhuangban", "txt_star", "join"})
         if (auto label = row.maybe<Text>(text)) label->setColor(own ? kOwnTextColor : kTextColor);
     if (auto card = row.maybe<Image>("bg"); card && own) card->setPicture("rank/cell_me.png");
 }
-void glow(const ByName& row, int64_t place) {
-    row.setVisible("glow", place >= 1 && place <= 3);
-    if (place >= 1 && place <= 3) row.setPicture("glow", "rank/glow-" + std::to_string(place));
+void showGlow(const ByName& row, int64_t rank) {
+    row.setVisible("glow", rank >= 1 && rank <= 3);
+    if (rank >= 1 && rank <= 3) row.setPicture("glow", "rank/glow-" + std::to_string(rank));
 }
 }  // namespace
 
-void showRow(const ByName& row, const Board& board, const Row& record, const RowContext& look, BaseGame* screen) {
-    const bool besideGoods = !record.reward.empty() && board.rowKind != Board::family && board.rowKind != Board::pet &&
-                             board.rowKind != Board::dress;
-    AM::showPlayer(row, record.player, besideGoods ? kShortNameWidth : kNameWidth);
+void showRow(const ByName& row, const Board& board, const Row& record, const RowContext& context, BaseGame* screen) {
+    const bool hasRewards = !record.reward.empty() && board.rowKind != Board::family && board.rowKind != Board::pet &&
+                            board.rowKind != Board::dress;
+    AM::showPlayer(row, record.player, hasRewards ? kShortNameWidth : kNameWidth);
     AM::showBoardRank(row, record.rank);
-    colour(row, look.own);
-    glow(row, look.own ? 0 : record.rank.value_or(0));
+    setColors(row, context.own);
+    showGlow(row, context.own ? 0 : record.rank.value_or(0));
     row.setVisible("Panel_center", true);
-    for (const char* value : {"txt_length", "txt_zhuangban"})
-        if (Node* text = row.maybe(value)) row.setText(value, record.value), text->setVisible(true);
-    if (board.rowKind == Board::pet) showPet(row, record, look, screen);
+    for (const char* name : {"txt_length", "txt_zhuangban"}) {
+        Node* text = row.maybe(name);
+        if (!text) continue;
+        row.setText(name, record.value);
+        text->setVisible(true);
+    }
+    if (board.rowKind == Board::pet) showPet(row, record, context, screen);
     if (board.rowKind == Board::family) {
         auto badge = row.node("familyIcon");
         showFamilyIcon(badge, FM::getFamilyStyle(record.record["family"]["styles"]));
-        row.node("txt_nickname")->setY(badge->y());  // nothing stands below it
+        row.node("txt_nickname")->setY(badge->y());  // below the name, other boards show badges
         row.setVisible("join", false);
     }
-    showGoods(row, record.reward, screen);
+    showRewards(row, record.reward, screen);
 }
 
 void showWithoutFamily(const ByName& row) {
-    colour(row, true);
-    glow(row, 0);
+    setColors(row, true);
+    showGlow(row, 0);
     row.setVisible("img_rank", false);
     row.setVisible("txt_rank", true);
     row.setText("txt_rank", LG::noFamily);
     row.setVisible("Panel_center", false);
     row.setText("txt_length", "");
-    row.setVisible("join", true);  // in the place of badge and name
+    row.setVisible("join", true);  // replaces badge and name
     row.setText("join", LG::joinAFamily);
-    showGoods(row, {}, nullptr);
+    showRewards(row, {}, nullptr);
 }
 }  // namespace Ranks

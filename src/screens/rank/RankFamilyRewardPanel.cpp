@@ -1,4 +1,4 @@
-// What the places of a family season are paid, and what the player's own family would get.
+// The window with the rewards of a family season for each rank, and those that the player's own family would get.
 
 #include "engine/widgets/Widgets.h"
 #include "native/Messages.h"
@@ -16,13 +16,13 @@
 #include "src/screens/rank/Texts.h"
 
 namespace {
-constexpr double kSlot = 90, kTag = 64, kFirstSlot = 850, kSlotY = 48, kLast = 10;
+constexpr double kSlotWidth = 90, kTagWidth = 64, kRightEdge = 850, kSlotY = 48, kBottomSpace = 10;
 enum Tag { season = 2, leader = 3 };
 
-struct Tier {
-    explicit Tier(const Json& row)
-        : best(row["rankMax"].integer()), last(row["rankMin"].integer()), rewards(row["rewards"]) {}
-    int64_t best, last;
+struct RankRange {
+    explicit RankRange(const Json& row)
+        : first(row["rankMax"].integer()), last(row["rankMin"].integer()), rewards(row["rewards"]) {}
+    int64_t first, last;
     Json rewards;
 };
 
@@ -32,25 +32,25 @@ public:
         load("rank/csb/rankJiazuRankReward.csb");
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
-        slot_ = node("ImgIcon")->detach();
-        tiers_.build({.host = node("tabViewNode"), .last = kLast, .muted = true},
-                     [this](ListCell& cell, const Tier& tier) {
-                         AM::showBoardRank(cell, tier.last);
-                         const std::string last = std::to_string(tier.last);
-                         const bool one = tier.best == tier.last;
-                         cell.setText("txt_rank", one ? last : std::to_string(tier.best) + "-" + last);
-                         if (one) return showRewards(cell.node("RewardNode"), tier.rewards);
-                         cell.setVisible("img_rank", false);  // a medal is for one place
-                         cell.setVisible("txt_rank", true);
-                         showRewards(cell.node("RewardNode"), tier.rewards);
-                     });
-        tiers_.list()->table().setBounce(false);
+        rewardSample_ = node("ImgIcon")->detach();
+        ranges_.build({.host = node("tabViewNode"), .last = kBottomSpace, .muted = true},
+                      [this](ListCell& cell, const RankRange& range) {
+                          AM::showBoardRank(cell, range.last);
+                          const std::string last = std::to_string(range.last);
+                          const bool isSingleRank = range.first == range.last;
+                          cell.setText("txt_rank", isSingleRank ? last : std::to_string(range.first) + "-" + last);
+                          if (isSingleRank) return showRewards(cell.node("RewardNode"), range.rewards);
+                          cell.setVisible("img_rank", false);  // only single ranks have a medal
+                          cell.setVisible("txt_rank", true);
+                          showRewards(cell.node("RewardNode"), range.rewards);
+                      });
+        ranges_.list()->table().setBounce(false);
         setVisible("Image_item_my", false);
         listen(TM::getID(Messages::FAMILY_RANK_REWARDS), [this](const Event& event) {
-            std::vector<Tier> tiers;
-            const Json told = Json::parse(event.value.text());
-            for (const Json& row : told["families"]) tiers.emplace_back(row);
-            tiers_.show(std::move(tiers));
+            std::vector<RankRange> ranges;
+            const Json reply = Json::parse(event.value.text());
+            for (const Json& row : reply["families"]) ranges.emplace_back(row);
+            ranges_.show(std::move(ranges));
             loaded_ = true;
             showOwn();
         });
@@ -65,9 +65,9 @@ public:
 private:
     void showRewards(Node* place, const Json& rewards) {
         place->removeChildren();
-        double x = kFirstSlot - kSlot;
+        double x = kRightEdge - kSlotWidth;
         for (const Json& reward : rewards) {
-            Ref<Node> slot = slot_->clone();
+            Ref<Node> slot = rewardSample_->clone();
             slot->setVisible(true);
             slot->setPosition({x, kSlotY});
             place->addChild(slot);
@@ -77,30 +77,30 @@ private:
             const bool tagged = tag == season || tag == leader;
             parts.setVisible("saiji", tagged);
             parts.setText("saijiText", tag == season ? "赛季" : "族长");
-            x -= kSlot + (tagged ? kTag : 0);  // beside the prize
+            x -= kSlotWidth + (tagged ? kTagWidth : 0);  // room for the tag beside the item
         }
     }
 
     void showOwn() {
         const MySelfFamilyVo* family = FM::FamilyModel.getMyFamilyVo();
-        if (PD::ownFamily() && !family) return;  // not told yet
-        const int64_t place = family ? family->family.rankId : 0;
+        if (PD::ownFamily() && !family) return;  // the family's data haven't arrived yet
+        const int64_t rank = family ? family->family.rankId : 0;
         setVisible("Image_item_my", true);
         const ByName own(node("Image_item_my"));
-        own.setVisible("Panel_left", place > 0);
-        own.setVisible("myRankLeftText", place < 1);
-        own.setVisible("myRankRightText", place < 1);
+        own.setVisible("Panel_left", rank > 0);
+        own.setVisible("myRankLeftText", rank < 1);
+        own.setVisible("myRankRightText", rank < 1);
         own.setText("myRankLeftText", PD::ownFamily() ? LG::familyNotRanked : LG::noFamily);
         own.setText("myRankRightText", PD::ownFamily() ? LG::familyMustRank : LG::joinAFamily);
         Json rewards = Json::list();
-        for (const Tier& tier : tiers_.records())
-            if (place >= tier.best && place <= tier.last) rewards = tier.rewards;
-        if (place > 0) AM::showBoardRank(ByName(own.node("Panel_left")), place);
+        for (const RankRange& range : ranges_.records())
+            if (rank >= range.first && rank <= range.last) rewards = range.rewards;
+        if (rank > 0) AM::showBoardRank(ByName(own.node("Panel_left")), rank);
         showRewards(own.node("RewardNode"), rewards);
     }
 
-    Ref<Node> slot_;  // of one reward
-    ListOf<Tier> tiers_;
+    Ref<Node> rewardSample_;
+    ListOf<RankRange> ranges_;
     bool loaded_ = false;
 };
 

@@ -1,4 +1,4 @@
-// What the places of a board are paid when it is settled, step by step.
+// The window with the rewards of a rank board: what each range of ranks gets when the board is settled.
 
 #include "engine/widgets/Widgets.h"
 #include "src/parts/goods/Items.h"
@@ -13,22 +13,22 @@
 #include "src/screens/rank/Texts.h"
 
 namespace {
-constexpr double kSlot = 90, kLast = 10;
+constexpr double kSlotWidth = 90, kBottomSpace = 10;
 constexpr int kOpenEnd = -1;
 
-struct Step {
-    explicit Step(const Json& row)
+struct RankRange {
+    explicit RankRange(const Json& row)
         : first(row.has("rank") ? row["rank"][0].integer() : row["min"].integer()),
           last(row.has("rank") ? row["rank"][1].integer() : row["max"].integer()),
-          goods(AM::rewardItems(row)) {}
+          rewards(AM::rewardItems(row)) {}
     int64_t first, last;
-    std::vector<AM::RewardItem> goods;
+    std::vector<AM::RewardItem> rewards;
 
-    std::string places() const {
-        const std::string before = LG::rankData::jiangciTip[0], after = LG::rankData::jiangciTip[1];
-        if (first == last) return before + std::to_string(first) + after;
-        if (last == kOpenEnd) return before + std::to_string(first) + after + "+";
-        return before + std::to_string(first) + "-" + std::to_string(last) + after;
+    std::string rankText() const {
+        const std::string prefix = LG::rankData::jiangciTip[0], suffix = LG::rankData::jiangciTip[1];
+        if (first == last) return prefix + std::to_string(first) + suffix;
+        if (last == kOpenEnd) return prefix + std::to_string(first) + suffix + "+";
+        return prefix + std::to_string(first) + "-" + std::to_string(last) + suffix;
     }
 };
 
@@ -40,8 +40,8 @@ public:
         load("rank/csb/rankJiangci.csb");
         AM::nodeAction(node("Image_1"));
         onTap("Button_close", [this] { close(); });
-        steps_.build({.host = node("ListView_1"), .gap = {0, 10}, .last = kLast, .muted = true},
-                     [this](ListCell& cell, const Step& step) { show(cell, step); });
+        ranges_.build({.host = node("ListView_1"), .gap = {0, 10}, .last = kBottomSpace, .muted = true},
+                      [this](ListCell& cell, const RankRange& range) { show(cell, range); });
         requestRewards();
     }
 
@@ -49,9 +49,9 @@ private:
     void requestRewards() {
         Json params = Json::object();
         const int board = int(para_["board"].integer());
-        const bool regions =
+        const bool hasRegions =
             board == Ranks::Wujin || board == Ranks::MeiLi || board == Ranks::ShouHu || board == Ranks::Survive;
-        if (regions) params.set("is_province", para_["is_province"]);
+        if (hasRegions) params.set("is_province", para_["is_province"]);
         auto addPeriod = [&](const char* name) {
             if (para_.has("type")) params.set(name, para_["type"]);
         };
@@ -65,7 +65,7 @@ private:
             case Ranks::ShouHu:
             case Ranks::Survive:
                 link = "meili_shouhu_reward";
-                params.set("list_type", board == Ranks::MeiLi ? 1 : board == Ranks::ShouHu ? 2 : 3);
+                params.set("list_type", Ranks::listTypeOf(board));
                 addPeriod("rank_type");
                 break;
             case Ranks::Team:
@@ -86,39 +86,42 @@ private:
             default:
                 return setVisible("nothing", true);
         }
-        auto answered = [this, board](const Reply& reply) {
+        auto onReply = [this, board](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             const std::string type = para_["type"].text(), config = type == "daily" ? "dayConfig" : type + "Config";
-            const Json& data = reply.data();
-            const Json& rows = board == Ranks::Dld      ? data[config]
-                               : board == Ranks::Baping ? data["conf"]["rank"][config]
-                                                        : data["reward_config"];
-            std::vector<Step> steps;
-            for (const Json& row : rows) steps.emplace_back(row);
-            setVisible("nothing", steps.empty());
-            steps_.show(std::move(steps));
+            std::vector<RankRange> ranges;
+            for (const Json& row : rowsOf(reply.data(), board, config)) ranges.emplace_back(row);
+            setVisible("nothing", ranges.empty());
+            ranges_.show(std::move(ranges));
         };
         loadWithRetry(this,
-                      [=, this] { Machine::requestMsg(link, params, ifValid(this, answered), {.withAnimi = false}); });
+                      [=, this] { Machine::requestMsg(link, params, ifValid(this, onReply), {.withAnimi = false}); });
     }
 
-    // From the right: the last one always stands at the same place.
-    void show(ListCell& cell, const Step& step) {
-        cell.setText("Text_level", step.places());
+    static const Json& rowsOf(const Json& data, int board, const std::string& config) {
+        if (board == Ranks::Dld) return data[config];
+        if (board == Ranks::Baping) return data["conf"]["rank"][config];
+        return data["reward_config"];
+    }
+
+    // The rewards are aligned to the right.
+    void show(ListCell& cell, const RankRange& range) {
+        cell.setText("Text_level", range.rankText());
         auto strip = cell.node("strip");
         auto sample = cell.node("Image_iconBase");
         strip->removeChildren();
-        for (size_t i = 0; i < step.goods.size(); ++i) {
+        for (size_t i = 0; i < range.rewards.size(); ++i) {
             Ref<Node> slot = sample->clone();
             slot->setVisible(true);
-            slot->setPosition({strip->width() - kSlot * (double(step.goods.size() - i) - 0.5), strip->height() / 2});
+            slot->setPosition(
+                {strip->width() - kSlotWidth * (double(range.rewards.size() - i) - 0.5), strip->height() / 2});
             strip->addChild(slot);
-            AM::showItem(slot.get(), step.goods[i].id, step.goods[i].num, this);
+            AM::showItem(slot.get(), range.rewards[i].id, range.rewards[i].num, this);
         }
     }
 
     const Json para_;
-    ListOf<Step> steps_;
+    ListOf<RankRange> ranges_;
 };
 
 Panels::Entry entry("RankJiangciPanel", [](const Json& para) { return make<RankJiangciPanel>(para); });

@@ -1,5 +1,5 @@
-// The rank boards: eleven of them in a list at the left, by period and for the country or a region. A board's rows are
-// its view's business (BoardView.h); here is what the tabs do.
+// The window with the eleven rank boards: the menu at the left, the tabs, and a mountain with avatars at the right. A
+// BoardView loads and shows the rows of each board.
 
 #include <algorithm>
 #include <array>
@@ -34,13 +34,13 @@ using namespace Ranks;
 
 namespace {
 constexpr int kPage = 1200003, kFamilyPage = 1630012;
-constexpr const char* kFrame = "kuangAnimi";  // around a board that was chosen
-constexpr double kInsetKept = 40, kMaxInset = 60;
+constexpr const char* kFrameName = "kuangAnimi";  // plays around the menu entry that was chosen
+constexpr double kIgnoredInset = 40, kMaxInset = 60;
 constexpr TabRow::TextColors kTabTextColors{{199, 97, 17}, {106, 108, 165}},
     kBarTextColors{{199, 97, 17}, {209, 219, 255}};
 const std::set<int> kWithoutRegions{Family, Dld, Baping}, kWithTips{Wujin, Survive, MeiLi, Team, ShouHu, Dld, Baping};
 
-// The road up the mountain, from the clouds on, and up to which place each spot is for.
+// The path up the mountain, from the bottom. The better the player's rank, the higher the spot of the avatar.
 struct Spot {
     int maxRank;
     Vec2 at;
@@ -48,8 +48,8 @@ struct Spot {
 constexpr Spot kMountainPath[] = {{1'000'000, {1129, 180}}, {100, {1133, 245}}, {50, {1208, 270}},
                                   {20, {1232, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
 constexpr double kHopSeconds = 0.28;
-constexpr double kClearOfRows = 110;                               // a larger mountain stands further to the right
-constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{451, 115};  // where the tips have room
+constexpr double kMountainShift = 110;  // moves a mountain that is enlarged for the screen away from the rows
+constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{451, 115};  // positions of the tips
 
 class RankPanel : public BaseGame {
 public:
@@ -58,7 +58,7 @@ public:
         choice_.gear = std::clamp(int(para["scope"].integer(1)), 1, 3);
         if (choice_.board == Baping) choice_.mode = std::clamp(int(para["scope"].integer(2)), 1, 2);
         choice_.period = std::clamp(int(para["period"].integer(Day)), int(Day), kPeriodCount);
-        before_ = choice_.board;
+        previousBoard_ = choice_.board;
         if (choice_.board == Family) Machine::trackPage(kFamilyPage, GPD::TYPE_SHOW, "1");
     }
 
@@ -67,9 +67,9 @@ public:
             region_ = event.value.text();
             chooseRegion(true);
         });
-        const int lock = PD::funcEnums::ActRank, open = PD::funcLockStateEnums::End;
-        const bool first = PD::getFuncState(lock) < open;
-        if (first) PD::setFuncState(lock, open);
+        const int feature = PD::funcEnums::ActRank, visited = PD::funcLockStateEnums::End;
+        const bool isFirstVisit = PD::getFuncState(feature) < visited;
+        if (isFirstVisit) PD::setFuncState(feature, visited);
         load("rank/csb/rank.csb");
         fitScreen();
         trackVisit(kPage);
@@ -79,12 +79,14 @@ public:
         buildMenu();
         buildTabs();
         showBoard(choice_.board);
-        if (first) AM::createGuide({.parent = this, .noTargetTipStr = LG::rankData::tip})->setName("FirstInGuidePanel");
+        if (isFirstVisit)
+            AM::createGuide({.parent = this, .noTargetTipStr = LG::rankData::tip})->setName("FirstInGuidePanel");
     }
 
 private:
     void fitScreen() {
-        const double inset = Stage::safeArea().x > 0 ? std::clamp(Stage::safeArea().x - kInsetKept, 0.0, kMaxInset) : 0;
+        const double inset =
+            Stage::safeArea().x > 0 ? std::clamp(Stage::safeArea().x - kIgnoredInset, 0.0, kMaxInset) : 0;
         auto menu = node("img_meunbg");
         AM::setPos(menu, {-1, -1}, {inset, 0});
         menu->setSize({menu->width(), Stage::size().height});
@@ -97,9 +99,9 @@ private:
         bar->setSize({bar->width() + 2 * Stage::gap().width, bar->height()});
         Layouts::refresh(*bar);
         AM::setPos(node("btn_close"), {1, 1});
-        const double larger = Stage::size().height / node("scenery")->height();
-        AM::setPos(node("scenery"), {1, -1}, {kClearOfRows * (larger - 1), 0});
-        node("scenery")->setScale(larger);
+        const double scale = Stage::size().height / node("scenery")->height();
+        AM::setPos(node("scenery"), {1, -1}, {kMountainShift * (scale - 1), 0});
+        node("scenery")->setScale(scale);
     }
 
     void buildMenu() {
@@ -150,17 +152,18 @@ private:
         if (!view)
             view = std::make_unique<BoardView>(
                 *this, node("boards"), choice_,
-                BoardView::Handlers{.onFirstPage = [this](BoardView& board, bool paid) { onFirstPage(board, paid); },
-                                    .province =
-                                        [this](const std::string& province) {
-                                            region_ = province;
-                                            showRegionNames();
-                                        }});
+                BoardView::Handlers{
+                    .onFirstPage = [this](BoardView& board, bool hasRewards) { onFirstPage(board, hasRewards); },
+                    .onProvince =
+                        [this](const std::string& province) {
+                            region_ = province;
+                            showRegionNames();
+                        }});
         return *view;
     }
 
     void showBoard(int number) {
-        before_ = std::exchange(choice_.board, number);
+        previousBoard_ = std::exchange(choice_.board, number);
         showTips();
         placePeriods();
         showRegionNames();
@@ -185,37 +188,38 @@ private:
         for (const char* part : {"Image_selectBg", "Image_select"}) parts.setVisible(part, chosen);
         parts.setVisible("Image_normal", !chosen);
         entry->setTouchEnabled(!chosen);
-        if (Node* frame = entry->child(kFrame)) frame->remove();
+        if (Node* frame = entry->child(kFrameName)) frame->remove();
         if (!chosen) return;
         const Vec2 at{entry->width() / 2 - 30, entry->height() / 2};
         if (Skeleton* frame =
                 AM::addSpine(entry, "spine/rank/wjms_kuang", {.pos = at, .loop = false, .autoRemove = true}))
-            frame->setName(kFrame);
+            frame->setName(kFrameName);
     }
 
     void placePeriods() {
         const std::string offered = boardOf(choice_.board).periods;
-        double at = firstTab_;
+        double x = firstTab_;
         for (int period = Day; period <= kPeriodCount; ++period) {
             Node* tab = periods_.tab(period);
-            const bool there = offered.find(char('0' + period)) != offered.npos ||
-                               (period == PreSeason && choice_.board == Family && PD::user.familyLastSeason);
-            tab->setVisible(there);
-            tab->setX(at);
-            if (there) at += tabStep_;
+            const bool isOffered = offered.find(char('0' + period)) != offered.npos ||
+                                   (period == PreSeason && choice_.board == Family && PD::user.familyLastSeason);
+            tab->setVisible(isOffered);
+            tab->setX(x);
+            if (isOffered) x += tabStep_;
         }
     }
 
     void correctPeriod() {
         const int period = choice_.period, board = choice_.board;
-        const bool wrong = (board == Dld && period > Week) ||
-                           ((board == Devour || board == Baping) && period == Month) ||
-                           (before_ == Family && period >= CurSeason) ||  // also when the window opens with it
-                           (board == Family && period == Total);
-        if (wrong) setPeriod(Day);
+        // Only the families' board has seasons. The window can't open with a season either.
+        const bool isLeavingSeasons = previousBoard_ == Family && period >= CurSeason;
+        const bool isMissing = (board == Dld && period > Week) ||
+                               ((board == Devour || board == Baping) && period == Month) ||
+                               (board == Family && period == Total);
+        if (isLeavingSeasons || isMissing) setPeriod(Day);
     }
 
-    // --- Tabs: every change begins all boards anew
+    // --- Tabs. A change resets the rows of all boards.
 
     void resetBoards(bool reloads) {
         for (int number = 1; number <= kBoardCount; ++number)
@@ -227,7 +231,7 @@ private:
         regions_.choose(regional ? 2 : 1);
         showRegionNames();
         showTips();
-        resetBoards(choice_.board != Dld && choice_.board != Baping);  // these two know no regions
+        resetBoards(choice_.board != Dld && choice_.board != Baping);  // the melee and domination have no regions
     }
     void choosePeriod(int period) {
         if (!view().loading()) setPeriod(period);
@@ -248,7 +252,7 @@ private:
         resetBoards(true);
     }
 
-    // "浙江省" is 浙江.
+    // Returns 浙江 for 浙江省.
     static std::string shortRegionName(const std::string& region) {
         for (const char* ending : LG::rankStrchar)
             if (size_t at = region.find(ending); at != region.npos) return region.substr(0, at);
@@ -282,24 +286,25 @@ private:
         Panels::open("RankJiangciPanel", para, this);
     }
 
-    // --- The mountain: the first three, and how far up the player is
+    // --- The mountain, with the avatars of the three best players and of the player
 
-    void onFirstPage(BoardView& board, bool paid) {
+    void onFirstPage(BoardView& board, bool hasRewards) {
         const std::pair key{board.number(), choice_.period};
-        paid ? void(rewardedBoards_.insert(key)) : void(rewardedBoards_.erase(key));
-        if (board.number() != choice_.board) return;  // it came late: another is shown
+        if (hasRewards) rewardedBoards_.insert(key);
+        else rewardedBoards_.erase(key);
+        if (board.number() != choice_.board) return;  // the reply came late, another board is shown now
         showTips();
         showClimbers(board);
     }
 
     void showClimbers(BoardView& board) {
-        for (int place = 1; place <= 3; ++place) {
-            auto climber = node("climber_" + std::to_string(place));
-            const bool there = choice_.board != Family && board.rows().size() >= size_t(place);
-            climber->setVisible(there);
-            if (!there) continue;
-            AM::PlayerCard player = board.rows()[size_t(place) - 1].player;
-            player.accid.clear();  // the list lies above
+        for (int rank = 1; rank <= 3; ++rank) {
+            auto climber = node("climber_" + std::to_string(rank));
+            const bool isTaken = choice_.board != Family && board.rows().size() >= size_t(rank);
+            climber->setVisible(isTaken);
+            if (!isTaken) continue;
+            AM::PlayerCard player = board.rows()[size_t(rank) - 1].player;
+            player.accid.clear();  // no profile on tap, because the rows lie above the avatars
             AM::showHead(ByName(climber).node("head"), player);
         }
         moveOwnClimber(board);
@@ -307,33 +312,33 @@ private:
 
     void moveOwnClimber(BoardView& board) {
         auto me = node("me");
-        const int64_t place = board.own() ? board.own()->rank.value_or(0) : 0;
-        me->setVisible(choice_.board != Family && place > 3);
+        const int64_t rank = board.own() ? board.own()->rank.value_or(0) : 0;
+        me->setVisible(choice_.board != Family && rank > 3);
         if (!me->visible()) return;
         AM::PlayerCard own;
         own.headUrl = PD::user.headUrl;
         own.picFrameId = PD::user.picFrameId;
         AM::showHead(ByName(me).node("head"), own);
-        ByName(me).setText("place", std::to_string(place));
+        ByName(me).setText("place", std::to_string(rank));
         int spot = 0;
-        while (spot + 1 < int(std::size(kMountainPath)) && place <= kMountainPath[spot + 1].maxRank) ++spot;
+        while (spot + 1 < int(std::size(kMountainPath)) && rank <= kMountainPath[spot + 1].maxRank) ++spot;
         std::vector<Ref<Action>> hops;
-        for (int at = std::min(spot, spot_); at <= spot; ++at)
-            hops.push_back(Act::ease(Ease::backOut, Act::moveTo(kHopSeconds, kMountainPath[at].at)));
+        for (int passed = std::min(spot, spot_); passed <= spot; ++passed)
+            hops.push_back(Act::ease(Ease::backOut, Act::moveTo(kHopSeconds, kMountainPath[passed].at)));
         spot_ = spot;
         me->stopActions();
         me->run(Act::sequence(std::move(hops)));
     }
 
     Choice choice_;
-    int before_ = MeiLi;                      // the board that was shown before
-    std::string region_ = PD::user.province;  // until a board names it
+    int previousBoard_ = MeiLi;
+    std::string region_ = PD::user.province;  // of the regional board, as the last reply or choice says
     std::array<std::unique_ptr<BoardView>, kBoardCount + 1> views_;
     std::array<Ref<Node>, kBoardCount + 1> entries_;
     TabRow regions_, periods_, gears_, modes_;
     double firstTab_ = 0, tabStep_ = 0;
-    std::set<std::pair<int, int>> rewardedBoards_;  // boards and periods whose rows carry rewards
-    int spot_ = 0;
+    std::set<std::pair<int, int>> rewardedBoards_;  // pairs of board and period whose rows contain rewards
+    int spot_ = 0;                                  // index in kMountainPath at which the player's avatar stands
 };
 
 Panels::Entry entry("RankPanel", [](const Json& para) { return make<RankPanel>(para); });

@@ -1,4 +1,5 @@
-// In which region the player stands on the regional boards. The last three choices of this device are kept.
+// The window in which the player chooses the region for the regional boards. It also offers the two regions that were
+// chosen before.
 
 #include <algorithm>
 #include <array>
@@ -28,8 +29,8 @@ public:
     explicit RankchangeAreaPanel(const Json& para) : current_(para["area"].text(kRegions[0])) {}
 
     void onEnter() override {
-        const std::vector<std::string> kept = AM::splitStr(AM::getLocalData(kRecentKey, ""), "-");
-        for (size_t i = 0; i < std::min(kept.size(), recent_.size()); ++i) recent_[i] = kept[i];
+        const std::vector<std::string> saved = AM::splitStr(AM::getLocalData(kRecentKey, ""), "-");
+        for (size_t i = 0; i < std::min(saved.size(), recent_.size()); ++i) recent_[i] = saved[i];
         load("rank/csb/changeArea.csb");
         AM::nodeAction(node("bg"));
         onTap("close", [this] { leave(); });
@@ -51,29 +52,29 @@ private:
 
     void selectArea(const std::string& region) {
         if (region == current_) return;
-        auto answered = [this, region](const Reply& reply) {
+        auto onReply = [this, region](const Reply& reply) {
             TipMg::showTip(reply.ok() ? LG::qihuanchenggong : reply.message());
             if (!reply.ok()) return;
             current_ = region;
             showCurrent();
         };
-        Machine::requestMsg("change_location", {{"new_province", region}}, ifValid(this, answered));
+        Machine::requestMsg("change_location", {{"new_province", region}}, ifValid(this, onReply));
     }
 
     void leave() {
-        std::vector<std::string> kept(recent_.begin(), recent_.end());
-        if (auto found = std::ranges::find(kept, current_); found != kept.end()) kept.erase(found);
-        kept.insert(kept.begin(), current_);
-        kept.resize(recent_.size());
+        std::vector<std::string> recent(recent_.begin(), recent_.end());
+        if (auto found = std::ranges::find(recent, current_); found != recent.end()) recent.erase(found);
+        recent.insert(recent.begin(), current_);
+        recent.resize(recent_.size());
         std::string text;
-        for (const std::string& region : kept)
+        for (const std::string& region : recent)
             if (!region.empty()) text += region + "-";
         AM::saveLocalData(kRecentKey, text);
         closeAfter([this] { Events::dispatch(TM::UPDATE_RANK_AREA, current_); });
     }
 
     std::string current_;
-    std::array<std::string, 3> recent_;  // the last one first; "": none
+    std::array<std::string, 3> recent_;  // the latest first; empty strings if there are fewer
     ListOf<std::string> regions_;
 };
 

@@ -1,5 +1,5 @@
-// The check of the player's identity, as the law asks for it. The form has no way out but to pass, or to play with another
-// account. How it went is told by the phone, some time after the data were sent.
+// Asks for the player's real name and identity number, as the law requires. The player can leave the form only by
+// passing the check or by logging out. The phone reports the result some time after the data have been sent.
 
 #include <algorithm>
 
@@ -29,10 +29,10 @@ inline constexpr Words qingSRXM = "请输入姓名", qingSRSFZH = "随便填几�
 namespace {
 constexpr int kPage = 1201201, kRewardPage = 1201202, kGlobalOrder = 90;
 constexpr double kTapGapSeconds = 0.5, kNextFieldDelay = 0.1, kTextWidth = 525, kFontSize = 24;
-constexpr Color kTextColor{106, 108, 165}, kBright{255, 141, 16};
+constexpr Color kTextColor{106, 108, 165}, kHighlightColor{255, 141, 16};
 enum CheckResult { minor = 3, adult = 4 };
 
-bool isNumber(const std::string& text) {
+bool isIdentityNumber(const std::string& text) {
     return std::ranges::all_of(text, [](char c) { return (c >= '0' && c <= '9') || c == 'X' || c == 'x'; });
 }
 
@@ -43,7 +43,7 @@ public:
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
         auto text = AM::addRichText(node("explanation"), {.width = kTextWidth});
         text->push({.color = kTextColor, .text = LG::readNameTip1, .size = kFontSize});
-        text->push({.color = kBright, .text = LG::readNameTip2, .size = kFontSize});
+        text->push({.color = kHighlightColor, .text = LG::readNameTip2, .size = kFontSize});
         text->setPosition({0, node("explanation")->height()});
         listen(TM::UPDATE_READNAMEVIEW, [this] {
             showPrizes();
@@ -69,7 +69,7 @@ public:
     }
 
 private:
-    // After one field the keyboard of the other opens, if that is still empty.
+    // On Android, the keyboard of the next field opens when a field has been filled in and the next one is empty.
     void linkFields(const char* from, const char* to) {
         if (!Machine::IsAndroid()) return;
         auto field = node<TextField>(from);
@@ -94,14 +94,15 @@ private:
                           number = node<TextField>("idCard_TextField")->text();
         if (name.empty()) return TipMg::showTip(LG::readNameTip::qingSRXM);
         if (number.empty()) return TipMg::showTip(LG::readNameTip::qingSRSFZH);
-        if (!isNumber(number)) return TipMg::showTip(LG::readNameTip::errorSFZH);
+        if (!isIdentityNumber(number)) return TipMg::showTip(LG::readNameTip::errorSFZH);
         Machine::requestMsg("toIdentification", {{"name", name}, {"IdCard", number}}, {}, {.withAnimi = false});
     }
 
-    // The phone may tell more than once.
+    // The phone may report the result more than once.
     void claim() {
-        if (std::exchange(claiming_, true)) return;
-        auto answered = [form = Weak<Node>(this)](const Reply& reply) {
+        if (claiming_) return;
+        claiming_ = true;
+        auto onReply = [form = Weak<Node>(this)](const Reply& reply) {
             std::vector<RewardRow> rows;
             if (reply.ok()) {
                 Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
@@ -110,14 +111,14 @@ private:
                     AM::setAwardData({{"gold", PD::readNameInfo.gold}, {"diamonds", PD::readNameInfo.diamonds}}, true);
             }
             if (!::isValid(form)) return;
-            form->remove();  // first: the hall shows nothing else while it is there
-            auto goOn = [] {
+            form->remove();  // first, because the hall opens no other window while the form is there
+            auto showNextWindow = [] {
                 AM::realNameCallBack();
                 AM::showNextPop();
             };
-            if (rows.empty() || !RewardMg::showReward(std::move(rows), {.callback = goOn})) goOn();
+            if (rows.empty() || !RewardMg::showReward(std::move(rows), {.callback = showNextWindow})) showNextWindow();
         };
-        AM::sendUntilAnswered("readNameReward", Json::object(), answered);  // nothing offers it again
+        AM::sendUntilAnswered("readNameReward", Json::object(), onReply);  // the reward can't be claimed anywhere else
     }
 
     bool claiming_ = false;

@@ -1,6 +1,8 @@
-// A match on its own, for whoever works on the arena: `open Arena`, or `open Arena {"fightModel": 4}` for another mode;
-// any field of the start command can be given; with {"newPlayer": true} a button leads through the guide. Nothing is
-// asked of the server, nothing is won.
+// Starts a match without the server and without rewards, for work on the arena:
+//
+//     open Arena {"fightModel": 4}
+//
+// Any field of the start command can be given. With "newPlayer": true, a button continues the guide.
 
 #include "native/NativeLayer.h"
 #include "src/base/hub/TagMg.h"

@@ -9,7 +9,7 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr const char* kSky = "kit/background-dim";
+constexpr const char* kBackground = "kit/background-dim";
 constexpr int kCaptionOrder = 1000;
 constexpr double kCaptionHeight = 34, kCaptionSeconds = 2;
 
@@ -19,18 +19,18 @@ Panels::Entry gallery("Gallery", [](const Json& para) { return make<Gallery>(par
 Gallery::Gallery(std::string first) : layout_(std::move(first)) {}
 
 void Gallery::onEnter() {
-    all_ = Layouts::all();
-    auto* sky = add<Image>(kSky);
-    sky->setSize(size());
-    sky->setPosition({width() / 2, height() / 2});
+    layouts_ = Layouts::all();
+    auto* background = add<Image>(kBackground);
+    background->setSize(size());
+    background->setPosition({width() / 2, height() / 2});
     caption_ = add<Panel>(Size{0, kCaptionHeight}, Color{43, 44, 92, 220});
     caption_->setPosition({width() / 2, kCaptionHeight});
     caption_->setOrder(kCaptionOrder);
     caption_->setGlobalOrder(kCaptionOrder);
     caption_->setOpacity(0);
-    auto* words = caption_->add<Text>("", 18);
-    words->setName("caption");
-    words->setGlobalOrder(kCaptionOrder);
+    auto* label = caption_->add<Text>("", 18);
+    label->setName("caption");
+    label->setGlobalOrder(kCaptionOrder);
     onKey([this](int key, bool down) {
         if (key == keyBack && !down) close();
         if (!down) return;
@@ -42,11 +42,12 @@ void Gallery::onEnter() {
     show(layout_);
 }
 
-void Gallery::turn(int by) {
-    if (all_.empty()) return;
-    int count = int(all_.size()), at = int(std::find(all_.begin(), all_.end(), layout_) - all_.begin());
-    show(all_[((at + by) % count + count) % count]);
-    sayPage();
+void Gallery::turn(int pages) {
+    if (layouts_.empty()) return;
+    int count = int(layouts_.size()),
+        index = int(std::find(layouts_.begin(), layouts_.end(), layout_) - layouts_.begin());
+    show(layouts_[((index + pages) % count + count) % count]);
+    showPageCaption();
 }
 
 void Gallery::show(const std::string& layout) {
@@ -55,8 +56,8 @@ void Gallery::show(const std::string& layout) {
     caption_->setOpacity(0);
     if (page_) page_->remove();
     page_ = Layouts::load(layout);
-    if (!page_) return say(layout + " 无法打开，见日志");
-    // Whole screens fill the view; parts of screens stand in its middle.
+    if (!page_) return showCaption(layout + " 无法打开，见日志");
+    // Whole screens fill the view, parts of screens are centred in it.
     page_->setPosition(Stage::centre());
     if (page_->width() >= Stage::kDesignSize.width) {
         page_->setSize(size());
@@ -68,22 +69,22 @@ void Gallery::show(const std::string& layout) {
 
 void Gallery::showNamesOnTap(Node& node) {
     if (node.touchEnabled() || dynamic_cast<Button*>(&node)) {
-        node.onClick([this, &node] { say(node.name()); });
+        node.onClick([this, &node] { showCaption(node.name()); });
     }
     for (const Ref<Node>& child : node.children()) showNamesOnTap(*child);
 }
 
-void Gallery::sayPage() {
-    size_t at = std::find(all_.begin(), all_.end(), layout_) - all_.begin();
-    say("←  " + layout_ + "   " + std::to_string(at + 1) + " / " + std::to_string(all_.size()) + "  →");
+void Gallery::showPageCaption() {
+    size_t index = std::find(layouts_.begin(), layouts_.end(), layout_) - layouts_.begin();
+    showCaption("←  " + layout_ + "   " + std::to_string(index + 1) + " / " + std::to_string(layouts_.size()) + "  →");
 }
 
-// For a moment, so that it does not stand in the way.
-void Gallery::say(const std::string& text) {
-    auto words = caption_->find<Text>("caption");
-    words->setText(text);
-    caption_->setSize({words->width() + kCaptionHeight, kCaptionHeight});
-    words->setPosition({caption_->width() / 2, kCaptionHeight / 2});
+// Only for a moment, because the caption covers a part of the layout.
+void Gallery::showCaption(const std::string& text) {
+    auto label = caption_->find<Text>("caption");
+    label->setText(text);
+    caption_->setSize({label->width() + kCaptionHeight, kCaptionHeight});
+    label->setPosition({caption_->width() / 2, kCaptionHeight / 2});
     caption_->stopActions();
     caption_->setOpacity(255);
     caption_->run(Act::sequence({Act::wait(kCaptionSeconds), Act::fadeOut(0.3)}));

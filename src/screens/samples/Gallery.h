@@ -1,6 +1,6 @@
 #pragma once
-// A developer's tool: shows the layouts one after the other, as they are before any code fills them. The left and right
-// arrow keys turn the pages, up and down turn ten at a time; what is tapped is named below. The back key closes it.
+// A developer's tool that shows all layouts, one at a time, as they are before code fills them. The left and right
+// arrow keys turn one page, up and down turn ten. A tap on a node shows its name. The back key closes the window.
 // In a play script: open Gallery {"layout": "kit/window"}
 
 #include <string>
@@ -20,11 +20,11 @@ public:
 private:
     void turn(int by);
     void showNamesOnTap(Node& node);
-    void sayPage();
-    void say(const std::string& text);
+    void showPageCaption();
+    void showCaption(const std::string& text);
 
     std::string layout_;
-    std::vector<std::string> all_;
+    std::vector<std::string> layouts_;
     Ref<Node> page_;
     Panel* caption_ = nullptr;
 };

@@ -1,5 +1,5 @@
-// A developer's page of lists at work, and an example of how screens make them: tabs, rows with buttons, a grid with a
-// chosen item, a list that comes page by page, a countdown.
+// A developer's page with lists in use, and an example of how screens build them: tabs, rows with buttons, a grid with
+// a chosen item, a list that is loaded page by page, and a countdown.
 // In a play script: open ListSamples {"tab": 1}
 
 #include "engine/layout/Layouts.h"
@@ -13,7 +13,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kTasks = 30, kItems = 100, kPlayersAPage = 10, kPlayers = 40;
+constexpr int kTasks = 30, kItems = 100, kPlayersPerPage = 10, kPlayers = 40;
 constexpr int kRefreshSeconds = 90;
 constexpr double kIconHeight = 68;
 
@@ -88,19 +88,19 @@ private:
                                         {.getDataFunc =
                                              [this](auto callback) {
                                                  after(0.3, [this, callback] {
-                                                     std::vector<int> places;
-                                                     for (int i = 0; i < kPlayersAPage && place_ < kPlayers; ++i)
-                                                         places.push_back(++place_);
-                                                     callback(places);
+                                                     std::vector<int> ranks;
+                                                     for (int i = 0; i < kPlayersPerPage && lastRank_ < kPlayers; ++i)
+                                                         ranks.push_back(++lastRank_);
+                                                     callback(ranks);
                                                  });
                                              },
                                          .createCell = [] { return Layouts::load("kit/list-row"); },
                                          .updateCell =
-                                             [](Node& cell, int place) {
+                                             [](Node& cell, int rank) {
                                                  ByName row(&cell);
-                                                 row.setText("rank", std::to_string(place));
-                                                 row.setText("name", "小蛇 " + std::to_string(place) + " 号");
-                                                 row.setText("value", std::to_string(10000 - place * 37));
+                                                 row.setText("rank", std::to_string(rank));
+                                                 row.setText("name", "小蛇 " + std::to_string(rank) + " 号");
+                                                 row.setText("value", std::to_string(10000 - rank * 37));
                                              }});
         players->start();
     }
@@ -122,7 +122,7 @@ private:
                         .strFormat = "%s 后可打开"});
     }
 
-    int tab_, place_ = 0;
+    int tab_, lastRank_ = 0;
     ListOf<Task> tasks_;
     ListOf<Item> bag_;
 };

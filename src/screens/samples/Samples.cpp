@@ -1,5 +1,7 @@
-// The common popups by name, for whoever wants to look at one: `open Dialog {"showType": 4, "content": "..."}`.
-// What they would call back is written to the log.
+// Opens the common popups by name, for developers who want to look at them. The callbacks of the popups only write to
+// the log.
+//
+//     open Dialog {"showType": 4, "content": "..."}
 
 #include "engine/base/Log.h"
 #include "engine/scene/Stage.h"
@@ -19,10 +21,10 @@
 #include "src/player/User.h"
 
 namespace {
-// These popups are no screens that one opens: this one shows them, and is gone.
-class Opener : public BaseGame {
+// Popups can't be opened by name. This panel shows one, and closes at once.
+class PopupOpener : public BaseGame {
 public:
-    explicit Opener(std::function<void()> show) : show_(std::move(show)) {}
+    explicit PopupOpener(std::function<void()> show) : show_(std::move(show)) {}
     void onEnter() override {
         show_();
         close();
@@ -34,7 +36,7 @@ private:
 
 template <class F>
 Panels::Factory popupFactory(F show) {
-    return [show](const Json& para) { return make<Opener>([show, para] { show(para); }); };
+    return [show](const Json& para) { return make<PopupOpener>([show, para] { show(para); }); };
 }
 
 std::function<void()> logCallback(const char* what) {
@@ -66,7 +68,7 @@ LoadPara loadPara(const Json& para) {
             .type = optionalNumber<int>(para["type"]),
             .posy = optionalNumber<double>(para["posy"])};
 }
-// {"remove": true} takes one away again.
+// {"remove": true} removes one overlay again, {"remove": true, "all": true} all of them.
 Panels::Entry overlay("Load", popupFactory([](const Json& para) {
                           if (para["remove"].flag()) LoadMg::removeLoad(para["all"].flag());
                           else LoadMg::showLoad(loadPara(para));
@@ -87,14 +89,15 @@ std::optional<Vec2> point(const Json& value) {
     return Vec2{value[0].number(), value[1].number()};
 }
 
-// Points at the node named by "target"; without one, shows the notice.
+// Points at the node "target". Without a target, shows the text "noTargetTipStr".
 Panels::Entry guide("Guide", popupFactory([](const Json& para) {
                         auto target = Stage::scene()->find(para["target"].text());
                         const bool force = para["forceGuide"].flag();
                         GuidePara guide{
                             .parent = MainScene::root(),
                             .forceGuide = force,
-                            .closeCallback = [](bool in) { Log::info(in ? "guide: target" : "guide: else"); },
+                            .closeCallback =
+                                [](bool inTarget) { Log::info(inTarget ? "guide: target" : "guide: else"); },
                             .alphaBg = para["alphaBg"].flag(),
                             .alphaBgNum = optionalNumber<int>(para["alphaBgNum"]),
                             .showFade = para["showFade"].flag(),
@@ -124,12 +127,12 @@ Panels::Entry wifi("Wifi", popupFactory([](const Json& para) {
                    }));
 
 std::vector<RewardRow> rows(const Json& para) {
-    std::vector<RewardRow> all;
-    for (const Json& row : para["rows"]) all.push_back(row);
-    return all;
+    std::vector<RewardRow> rewards;
+    for (const Json& row : para["rows"]) rewards.push_back(row);
+    return rewards;
 }
 
-// {"rows": [[10002, 50], [10006, 45001, 2]], "frame": 3}: reward kinds are those of TM::RewardKind.
+// {"rows": [[10002, 50], [10006, 45001, 2]], "frame": 3}. The first number of a row is a TM::RewardKind.
 Panels::Entry reward("Reward", popupFactory([](const Json& para) {
                          RewardPara reward{.frame = int(para["frame"].integer(1)),
                                            .callback = logCallback("reward: callback"),
@@ -139,21 +142,21 @@ Panels::Entry reward("Reward", popupFactory([](const Json& para) {
                                            .gotoFaimily = para["gotoFaimily"].flag()};
                          if (para.has("button"))
                              reward.addBtnData = {para["button"].text(), logCallback("reward: second button")};
-                         if (reward.settleData.exists()) PM.fightMode = fightMode_dj;  // where the family invites
+                         // Only after an endless match, the popup invites to a family.
+                         if (reward.settleData.exists()) PM.fightMode = fightMode_dj;
                          RewardMg::showReward(rows(para), std::move(reward));
                      }));
 
-// {"gold": 100, "prop": [{"id": 45001, "num": 2}]}: a reply's reward record is booked, and shown.
+// {"gold": 100, "prop": [{"id": 45001, "num": 2}]}: credits and shows a reward, as a server's reply contains it.
 Panels::Entry award("Award", popupFactory([](const Json& para) {
                         AM::showCommonAward(para, {.callback = logCallback("award: callback"),
                                                    .allEndCallback = logCallback("award: allEndCallback")});
                     }));
 
 Panels::Entry newSkin("RewardSkin", popupFactory([](const Json& para) {
-                          RewardMg::showNewSkin(rows(para), [](std::optional<bool> used) {
-                              Log::info(!used   ? "new skin: confirmed"
-                                        : *used ? "new skin: in use"
-                                                : "new skin: refused");
+                          RewardMg::showNewSkin(rows(para), [](std::optional<bool> isUsed) {
+                              if (!isUsed) Log::info("new skin: confirmed");
+                              else Log::info(*isUsed ? "new skin: in use" : "new skin: refused");
                           });
                       }));
 

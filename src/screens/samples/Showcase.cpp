@@ -1,5 +1,5 @@
-// A developer's tool: what the game's goods look like, alive. All skins with a pendant (a tap hangs the next one), an
-// item of each kind (a tap tells more), a pet snake in its pond, and avatars as they arrive. The back key closes it.
+// A developer's tool that shows all skins with a pendant (a tap shows the next pendant), one item of each kind (a tap
+// opens its details), a pet snake in its pond, and avatars. The back key closes the window.
 //
 //     open Showcase {"lv": 40}
 
@@ -52,17 +52,17 @@ private:
             ByName(cell).setText("name", skin.name);
             auto snake = cell->find("snake");
             AM::showSnake({.parent = snake, .skinID = skin.id, .swingStateLoop = true});
-            hangNext(snake, skin, pendant++);
+            showPendant(snake, skin, pendant++);
         }
         list->setInnerSize({x - sample->width() / 2, list->height()});
         sample->remove();
     }
 
-    void hangNext(Node* snake, const SkinClient& skin, size_t place) {
+    void showPendant(Node* snake, const SkinClient& skin, size_t index) {
         const auto& pendants = GD::pendantClient.rows();
         if (pendants.empty()) return;
-        AM::showPendant(snake, pendants[place % pendants.size()].id, AM::directionOf(skin));
-        snake->parent()->onClick([this, snake, &skin, place] { hangNext(snake, skin, place + 1); });
+        AM::showPendant(snake, pendants[index % pendants.size()].id, AM::directionOf(skin));
+        snake->parent()->onClick([this, snake, &skin, index] { showPendant(snake, skin, index + 1); });
     }
 
     void showItems() {
@@ -73,12 +73,12 @@ private:
                 continue;
             Ref<Node> cell = sample->clone();
             sample->parent()->addChild(cell);
-            const int place = int(kinds.size());
+            const int number = int(kinds.size());
             AM::updateCommonItem(cell, {.itemId = item.id,
-                                        .num = place * 5,
+                                        .num = number * 5,
                                         .showLight = item.quality >= 6,
-                                        .showRedPoint = place % 7 == 3,
-                                        .showGou = place % 7 == 5,
+                                        .showRedPoint = number % 7 == 3,
+                                        .showGou = number % 7 == 5,
                                         .showInfo = true});
         }
         sample->remove();

@@ -1,4 +1,4 @@
-// A developer's tool: lists the skeletal animations there are, plays the one that is tapped, and each of its clips.
+// A developer's tool that lists all skeletal animations. A tap on one plays it and lists its clips.
 // In a play script: open SpineTestLayer
 
 #include <algorithm>
@@ -13,9 +13,9 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr Color kName{0, 0, 255}, kShown{255, 0, 0};
+constexpr Color kNameColor{0, 0, 255}, kChosenColor{255, 0, 0};
 constexpr const char* kFolder = "animations/";
-constexpr const char* kUsual = "animation0";
+constexpr const char* kDefaultClip = "animation0";
 
 class SpineTestLayer : public BaseGame {
 public:
@@ -28,55 +28,55 @@ public:
         node<TextField>("TextField_1")->onEvent([this](TextField::Event event) {
             if (event == TextField::Event::returned) updateSpineList();
         });
-        buildList(files_, "table_view", file_, [this](const std::string& file) { showFile(file); });
-        buildList(clips_, "table_view_2", clip_, [this](const std::string& clip) { playClip(clip); });
+        buildList(files_, "table_view", chosenFile_, [this](const std::string& file) { showFile(file); });
+        buildList(clips_, "table_view_2", chosenClip_, [this](const std::string& clip) { playClip(clip); });
         updateSpineList();
     }
 
 private:
-    void buildList(ListOf<std::string>& list, const char* host, const std::string& shown,
-                   std::function<void(const std::string&)> tapped) {
+    void buildList(ListOf<std::string>& list, const char* host, const std::string& chosen,
+                   std::function<void(const std::string&)> onTapped) {
         list.build({.host = node(host), .sample = node("item"), .gap = {0, 2}},
-                   [&shown](ListCell& cell, const std::string& name) {
+                   [&chosen](ListCell& cell, const std::string& name) {
                        cell.setText("Text_name", FileUtils::getFileBaseName(name));
-                       cell.node<Text>("Text_name")->setColor(name == shown ? kShown : kName);
+                       cell.node<Text>("Text_name")->setColor(name == chosen ? kChosenColor : kNameColor);
                    });
-        list.onClick([&list, tapped = std::move(tapped)](const std::string& name, int) {
-            tapped(name);
+        list.onClick([&list, onTapped = std::move(onTapped)](const std::string& name, int) {
+            onTapped(name);
             list.refresh();
         });
     }
 
     void showFile(const std::string& file) {
-        file_ = file;
-        clip_.clear();
+        chosenFile_ = file;
+        chosenClip_.clear();
         node<TextField>("TextField_sel")->setText(file);
         node("Node_spine")->removeChildren();
-        Ref<Skeleton> made = Skeleton::create(file);
-        if (!made) return;
-        node("Node_spine")->addChild(made);
-        skeleton_ = made;
-        std::vector<std::string> clips = made->clips();
-        bool usual = std::find(clips.begin(), clips.end(), kUsual) != clips.end();
-        if (!clips.empty()) playClip(usual ? kUsual : clips.front());
+        Ref<Skeleton> skeleton = Skeleton::create(file);
+        if (!skeleton) return;
+        node("Node_spine")->addChild(skeleton);
+        skeleton_ = skeleton;
+        std::vector<std::string> clips = skeleton->clips();
+        bool hasDefault = std::find(clips.begin(), clips.end(), kDefaultClip) != clips.end();
+        if (!clips.empty()) playClip(hasDefault ? kDefaultClip : clips.front());
         clips_.show(std::move(clips), {.jumpTo = 0});
     }
 
     void playClip(const std::string& clip) {
-        clip_ = clip;
+        chosenClip_ = clip;
         if (skeleton_) skeleton_->play(clip, true);
     }
 
     void updateSpineList() {
-        std::string wanted = node<TextField>("TextField_1")->text();
-        wanted.erase(0, wanted.find_first_not_of(' '));
-        wanted.erase(wanted.find_last_not_of(' ') + 1);
-        std::set<std::string> found;  // in a pack and in the game alike
+        std::string filter = node<TextField>("TextField_1")->text();
+        filter.erase(0, filter.find_first_not_of(' '));
+        filter.erase(filter.find_last_not_of(' ') + 1);
+        std::set<std::string> found;  // a set, because a resource pack may contain an animation of the game again
         for (const std::string& folder : Files::searchPaths()) {
             for (const std::string& file : FileUtils::listFilesRecursively(folder + kFolder + "spine")) {
                 std::string name =
                     FileUtils::removeFileSuffix(file.substr(folder.size() + std::string(kFolder).size()));
-                if (name.find(wanted) != name.npos) found.insert(name);
+                if (name.find(filter) != name.npos) found.insert(name);
             }
         }
         std::vector<std::string> files(found.begin(), found.end());
@@ -87,7 +87,7 @@ private:
     }
 
     ListOf<std::string> files_, clips_;
-    std::string file_, clip_;  // what is shown
+    std::string chosenFile_, chosenClip_;
     Weak<Skeleton> skeleton_;
 };
 

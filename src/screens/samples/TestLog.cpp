@@ -31,13 +31,13 @@ void showTestLog() {
     auto bg = getNode(view, "bg");
     nodeAction(bg);
     if (auto scroll = getNode<ScrollView>(bg, "ScrollView_1")) {
-        std::string all;
-        for (const auto& [key, value] : keyValueData) all += key + " => " + value + "\n\n";
-        for (const std::string& text : stringData) all += text + "\n\n";
+        std::string log;
+        for (const auto& [key, value] : keyValueData) log += key + " => " + value + "\n\n";
+        for (const std::string& text : stringData) log += text + "\n\n";
         auto* text = scroll->content()->add<RichText>();
         text->setBox({scroll->width(), 0});
         text->setDefaults(20, {0, 0, 0});
-        text->push({.color = {0, 0, 0}, .text = all});
+        text->push({.color = {0, 0, 0}, .text = log});
         scroll->setInnerSize({scroll->width(), text->height()});
         text->setPosition({0, scroll->innerSize().height});
     }

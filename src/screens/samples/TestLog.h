@@ -1,5 +1,5 @@
 #pragma once
-// The test log, on the screen: emptied at each login.
+// Shows a log for testers on the screen. Each login clears the log. Nothing writes to it at present.
 
 namespace AM {
 void clearTestLog();

@@ -1,4 +1,5 @@
-// The melee mode's difficulties: a comic page with a panel for each. A tap on an open one leads into the match.
+// The window that offers the difficulties of the melee, each as a panel of a comic page. A tap on an unlocked one
+// starts the match.
 
 #include <set>
 
@@ -29,14 +30,14 @@
 #include "src/screens/scuffle/Texts.h"
 
 namespace GD {
-Table<PlainRow> dld_difficulty("dld_difficulty");  // what each difficulty looks like
+Table<PlainRow> dld_difficulty("dld_difficulty");  // the look of each difficulty
 }
 
 namespace {
 constexpr int kPage = 1608002, kDefaultDifficulty = 2;
-constexpr double kCardWide = 440, kCardUp = 270, kPressedScale = 1.04, kPressSeconds = 0.1;
-constexpr double kRewardUp = 47, kRewardLess = 5;
-constexpr int64_t kRoomRetrySeconds = 2;  // seconds for a room, before another one may be asked for
+constexpr double kCardWidth = 440, kCardY = 270, kPressedScale = 1.04, kPressSeconds = 0.1;
+constexpr double kRewardY = 47, kRewardOverlap = 5;
+constexpr int64_t kRoomRetrySeconds = 2;  // between two requests for a room, if the first one isn't answered
 constexpr const char* kNoMap = "配置参数错误";
 
 const PlainRow* difficultyRow(int64_t gear) {
@@ -44,8 +45,8 @@ const PlainRow* difficultyRow(int64_t gear) {
     return row ? row : GD::dld_difficulty[kDefaultDifficulty];
 }
 
-// How many computer snakes the mode's map has.
-std::optional<int64_t> snakesOfMap() {
+// Returns how many computer snakes the mode's map has.
+std::optional<int64_t> computerSnakeCount() {
     for (const Json& row : Json::parse(PM.fight["fight_map"])) {
         if (row["id"].integer() == fightMode_melee) return row["aiNum"].integer();
     }
@@ -57,7 +58,7 @@ public:
     void onEnter() override {
         PD::IsDldNewDifficulty = false;
         load("scuffle/scuffleDifficultyPanel.csb");
-        hideUntilFilled(view());  // white paper until the panels are there
+        hideUntilFilled(view());  // without its panels, the page would be blank
         AM::playMusicWhileOpen(this, "fair");
         AM::nodeAction(node("pages"));
         AM::setSizeRefresh(node("bg_top"), 1);
@@ -66,12 +67,13 @@ public:
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("txt_rewardNum"), {1, 1});
         AM::setPos(node("btn_Close"), {1, 1});
-        card_ = cloneSample("difficultyItem");
-        reward_ = cloneSample("rewardItem");
+        cardSample_ = cloneSample("difficultyItem");
+        rewardSample_ = cloneSample("rewardItem");
         trackVisit(kPage, "btn_Close");
         onOutdated([this] { request(); }, [this] { return starting_; });
         request();
-        listen(TM::UPDATE_BIGFIGHTBASICCONF, [this] { after(0, [this] { show(); }); });  // the rules came late
+        // The rules may arrive after the window has opened.
+        listen(TM::UPDATE_BIGFIGHTBASICCONF, [this] { after(0, [this] { show(); }); });
     }
 
 private:
@@ -94,12 +96,12 @@ private:
 
     void show() {
         if (!progress_.exists()) return;
-        showLeft(progress_["rewardNum"].number());
+        showRemainingRewards(progress_["rewardNum"].number());
         showCards(progress_["activityInfo"]);
     }
 
-    void showLeft(double taken) {
-        const int left = std::max(0, int(PD::big_fight_RewardLimit - taken));
+    void showRemainingRewards(double claimed) {
+        const int left = std::max(0, int(PD::big_fight_RewardLimit - claimed));
         const std::string color = left > 0 ? "#2BFF62" : "#FF1616";
         node("txt_rewardNum")->removeChildren();
         AM::addRichTextWithXml(
@@ -110,48 +112,49 @@ private:
     }
 
     void showCards(const Json& gears) {
-        std::vector<Json> all(gears.begin(), gears.end());
-        std::stable_sort(all.begin(), all.end(),
+        std::vector<Json> sorted(gears.begin(), gears.end());
+        std::stable_sort(sorted.begin(), sorted.end(),
                          [](const Json& a, const Json& b) { return a["gear"].number() < b["gear"].number(); });
         PD::big_fight_Difficultys = Json::list();
         auto view = node<ScrollView>("list");
         view->content()->removeChildren();
-        view->setInnerSize({std::max(view->width(), kCardWide * double(all.size())), view->height()});
-        for (size_t i = 0; i < all.size(); ++i) {
-            PD::big_fight_Difficultys.push(all[i]);
-            Ref<Node> card = card_->clone();
-            card->setPosition({(double(i) + 0.5) * kCardWide, kCardUp});
-            card->setOrder(int(i % 2));  // who fights in the second panel reaches into both its neighbours
+        view->setInnerSize({std::max(view->width(), kCardWidth * double(sorted.size())), view->height()});
+        for (size_t i = 0; i < sorted.size(); ++i) {
+            PD::big_fight_Difficultys.push(sorted[i]);
+            Ref<Node> card = cardSample_->clone();
+            card->setPosition({(double(i) + 0.5) * kCardWidth, kCardY});
+            card->setOrder(int(i % 2));  // the pictures of every second panel reach into both neighbours
             view->addChild(card);
-            fill(card, all[i]["gear"].integer(), all[i]["unlock"].flag());
+            fill(card, sorted[i]["gear"].integer(), sorted[i]["unlock"].flag());
         }
     }
 
-    void fill(const Ref<Node>& card, int64_t gear, bool open) {
-        const PlainRow* look = difficultyRow(gear);
-        if (!look) return;
-        const ByName in(card);
-        const std::string title = "scuffle/" + (*look)["titleUrl"].text(), back = "scuffle/" + (*look)["bgUrl"].text();
-        const bool sketched = !open && Pictures::declared(back + "_lock");
-        in.setPicture("title", title + (open ? "" : "_lock"));
-        in.setPicture("bg", back + (sketched ? "_lock" : ""));
-        in.node("bg")->setGrey(!open && !sketched);
-        in.node("bg")->setX(in.node("bg")->x() +
-                            (*look)["aside"].number());  // the first panels lean, the last ends upright
-        in.setVisible("img_lock", !open);
-        in.setVisible("lock", !open);
-        in.setText("txt_lock", (*look)["lockTitle"].text());
-        in.setVisible("go", open);
-        in.setText("bang", open ? (*look)["bang"].text() : "");
+    void fill(const Ref<Node>& card, int64_t gear, bool isUnlocked) {
+        const PlainRow* row = difficultyRow(gear);
+        if (!row) return;
+        const ByName view(card);
+        const std::string title = "scuffle/" + (*row)["titleUrl"].text(),
+                          background = "scuffle/" + (*row)["bgUrl"].text();
+        const bool hasLockedPicture = !isUnlocked && Pictures::declared(background + "_lock");
+        view.setPicture("title", title + (isUnlocked ? "" : "_lock"));
+        view.setPicture("bg", background + (hasLockedPicture ? "_lock" : ""));
+        view.node("bg")->setGrey(!isUnlocked && !hasLockedPicture);
+        // The frames of some panels are slanted, so their pictures are shifted.
+        view.node("bg")->setX(view.node("bg")->x() + (*row)["aside"].number());
+        view.setVisible("img_lock", !isUnlocked);
+        view.setVisible("lock", !isUnlocked);
+        view.setText("txt_lock", (*row)["lockTitle"].text());
+        view.setVisible("go", isUnlocked);
+        view.setText("bang", isUnlocked ? (*row)["bang"].text() : "");
 
-        const auto known = PD::big_fight.find(int(gear));
-        const FightGear* rules = known == PD::big_fight.end() ? nullptr : &known->second;
-        in.setText("txt_condition", LG::SurviveData::killCountTitle + (rules ? std::to_string(rules->target) : ""));
-        const auto parts = AM::splitStrI((*look)["textColor"].text());
-        auto part = [&](size_t i) { return uint8_t(i < parts.size() ? parts[i].value_or(255) : 255); };
-        in.node<Text>("txt_condition")->setShadow({part(0), part(1), part(2)}, {0, -2});
-        if (rules) showRewards(in.node<ScrollView>("rewards"), AM::ParseItemByStr(rules->reward.text()));
-        if (!open || !rules) return;
+        const auto found = PD::big_fight.find(int(gear));
+        const FightGear* rules = found == PD::big_fight.end() ? nullptr : &found->second;
+        view.setText("txt_condition", LG::SurviveData::killCountTitle + (rules ? std::to_string(rules->target) : ""));
+        const auto color = AM::splitStrI((*row)["textColor"].text());
+        auto channel = [&](size_t i) { return uint8_t(i < color.size() ? color[i].value_or(255) : 255); };
+        view.node<Text>("txt_condition")->setShadow({channel(0), channel(1), channel(2)}, {0, -2});
+        if (rules) showRewards(view.node<ScrollView>("rewards"), AM::ParseItemByStr(rules->reward.text()));
+        if (!isUnlocked || !rules) return;
         card->onTouch([card = card.get()](TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::moved) return;
             card->run(Act::scaleTo(kPressSeconds, phase == TouchPhase::began ? kPressedScale : 1));
@@ -160,14 +163,15 @@ private:
     }
 
     void showRewards(ScrollView* strip, const std::vector<AM::ItemCount>& rewards) {
-        const double step = reward_->width() - kRewardLess, wide = step * double(rewards.size());
-        const bool fits = wide <= strip->width();
+        const double stepWidth = rewardSample_->width() - kRewardOverlap,
+                     totalWidth = stepWidth * double(rewards.size());
+        const bool fits = totalWidth <= strip->width();
         strip->setDraggable(!fits);
-        strip->setInnerSize({fits ? strip->width() : wide, strip->height()});
-        const double shift = fits ? (strip->width() - wide) / 2 : 0;
+        strip->setInnerSize({fits ? strip->width() : totalWidth, strip->height()});
+        const double shift = fits ? (strip->width() - totalWidth) / 2 : 0;
         for (size_t i = 0; i < rewards.size(); ++i) {
-            Ref<Node> cell = reward_->clone();
-            cell->setPosition({(double(i) + 0.5) * step - kRewardLess + shift, kRewardUp});
+            Ref<Node> cell = rewardSample_->clone();
+            cell->setPosition({(double(i) + 0.5) * stepWidth - kRewardOverlap + shift, kRewardY});
             strip->addChild(cell);
             AM::setItemDataSimple(cell, rewards[i].id, rewards[i].num);
             cell->onClick([this, id = rewards[i].id] {
@@ -177,21 +181,22 @@ private:
         }
     }
 
-    // --- Into the match: perhaps a skin on trial, then a room
+    // --- Start: offers a skin on trial, then requests a room
 
     void begin(int64_t gear, const FightGear& rules) {
         AM::playSound(TM::CLICK_BUT);
-        const auto snakes = snakesOfMap();
+        const auto snakes = computerSnakeCount();
         if (!snakes) return TipMg::showTip(kNoMap);
         if (starting_ || Clock::seconds() - requestTime_ < kRoomRetrySeconds) return;
         starting_ = true;
-        const TrialSkin road{.model = PD::model_before::bigFight,
-                             .start = ifValid(this,
-                                              [this, gear, rules, snakes](bool trial, std::function<void()> store) {
-                                                  requestRoom(gear, rules, *snakes, trial, std::move(store));
-                                              }),
-                             .onStay = ifValid(this, [this] { starting_ = false; })};
-        road.offer();
+        const TrialSkin trialSkin{
+            .model = PD::model_before::bigFight,
+            .start = ifValid(this,
+                             [this, gear, rules, snakes](bool trial, std::function<void()> store) {
+                                 requestRoom(gear, rules, *snakes, trial, std::move(store));
+                             }),
+            .onStay = ifValid(this, [this] { starting_ = false; })};
+        trialSkin.offer();
     }
 
     void requestRoom(int64_t gear, const FightGear& rules, int64_t snakes, bool trial, std::function<void()> store) {
@@ -199,15 +204,15 @@ private:
         requestTime_ = Clock::seconds();
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(gear + 1));
         store();
-        auto answered = [this, gear, rules, snakes](const Reply& reply) {
+        auto onReply = [this, gear, rules, snakes](const Reply& reply) {
             starting_ = false;
             requestTime_ = 0;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             PM.fightMode = fightMode_melee;
-            const PlainRow* look = difficultyRow(gear);
+            const PlainRow* row = difficultyRow(gear);
             PD::dldChangedData = {{"aiNum", snakes},
                                   {"difficulty", gear},
-                                  {"difficultyImgUrl", "scuffle/" + (look ? (*look)["titleUrl"].text() : "") + ".png"},
+                                  {"difficultyImgUrl", "scuffle/" + (row ? (*row)["titleUrl"].text() : "") + ".png"},
                                   {"winTarget", rules.target},
                                   {"aiIds", reply.data()["aiIds"]},
                                   {"roomId", reply.data()["roomId"]},
@@ -218,10 +223,10 @@ private:
         };
         Machine::requestMsg("big_fight_roomId",
                             {{"aiNum", snakes}, {"target", rules.target}, {"is_trial", trial ? 1 : 0}},
-                            ifValid(this, answered));
+                            ifValid(this, onReply));
     }
 
-    Ref<Node> card_, reward_;
+    Ref<Node> cardSample_, rewardSample_;
     Json progress_;
     bool starting_ = false;
     int64_t requestTime_ = 0;

@@ -1,5 +1,5 @@
 #pragma once
-// LG: the texts of the melee mode.
+// LG: texts of the melee mode.
 
 #include "src/base/texts/Languages.h"
 

@@ -1,5 +1,5 @@
-// The offer before an endless, melee, domination or pipe match: a skin on trial between two potentials, each on a reel.
-// For coins or diamonds the reels turn to others.
+// Before an endless, melee, domination or pipe match, offers a skin on trial and two potentials, which are bonuses.
+// Each is on a reel. For gold or diamonds, the player can turn the reels for another offer.
 
 #include <algorithm>
 
@@ -21,8 +21,8 @@
 #include "src/screens/shiyong/TrialOffer.h"
 
 namespace {
-constexpr int64_t nullAttr = 1000;  // the potential that is none
-constexpr double kPayDelay = 1;     // seconds in which a second tap pays for nothing
+constexpr int64_t kNoPotential = 1000;  // stands for "none" on the reels of potentials
+constexpr double kPayDelay = 1;         // a tap in the first second was meant for the previous window, and would pay
 constexpr double kSpinSeconds = 5, kReelInterval = 0.5, kStopSeconds = 0.1;
 
 struct Mode {
@@ -40,10 +40,10 @@ const Mode& modeOf(const Json& offer) {
     return kModes[0];
 }
 
-std::vector<int64_t> numbers(const Json& list) {
-    std::vector<int64_t> all;
-    for (const Json& one : list) all.push_back(one.integer());
-    return all;
+std::vector<int64_t> toIds(const Json& json) {
+    std::vector<int64_t> ids;
+    for (const Json& id : json) ids.push_back(id.integer());
+    return ids;
 }
 
 class EndlessSkinSYPanel : public TrialOffer {
@@ -52,15 +52,15 @@ public:
 
     void onEnter() override {
         TrialOffer::onEnter();
-        std::vector<int64_t> attrs = numbers(offer_["attrs"]);
-        const bool whole = checkPicks(attrs);
-        attrs.push_back(nullAttr);
+        std::vector<int64_t> attrs = toIds(offer_["attrs"]);
+        const bool hasAllPicks = checkPicks(attrs);
+        attrs.push_back(kNoPotential);
         fill(left, attrs);
-        fill(middle, numbers(offer_["skinIds"]));
+        fill(middle, toIds(offer_["skinIds"]));
         fill(right, attrs);
-        setVisible("btn_change", whole);
-        if (!whole) return;
-        for (Place which : {left, middle, right}) reel(which).widget->show(reel(which).find(pickedId(which)));
+        setVisible("btn_change", hasAllPicks);
+        if (!hasAllPicks) return;
+        for (Place place : {left, middle, right}) reel(place).widget->show(reel(place).find(pickedId(place)));
         showBody(pickedId(middle));
         prepareChange();
         updateBtnShow();
@@ -74,24 +74,26 @@ private:
     struct Strip {
         std::vector<int64_t> ids;
         Reel* widget = nullptr;
-        int find(int64_t id) const { return int(std::ranges::find(ids, id) - ids.begin()); }  // their number: none
+        // The number of ids if there is no such id.
+        int find(int64_t id) const { return int(std::ranges::find(ids, id) - ids.begin()); }
     };
-    Strip& reel(Place which) { return reels_[which - 1]; }
+    Strip& reel(Place place) { return reels_[place - 1]; }
 
-    int64_t pickedId(Place which) const {
-        if (which == middle) return offer_["trialSkinId"].integer();
-        return offer_["attrIds"][which == left ? 0 : 1].integer(nullAttr);
+    int64_t pickedId(Place place) const {
+        if (place == middle) return offer_["trialSkinId"].integer();
+        return offer_["attrIds"][place == left ? 0 : 1].integer(kNoPotential);
     }
 
+    // Returns whether the reels contain everything that the server has picked. If not, a toast names what is missing.
     bool checkPicks(const std::vector<int64_t>& attrs) const {
-        auto missing = [](const std::vector<int64_t>& ids, int64_t id, const char* why) {
+        auto missing = [](const std::vector<int64_t>& ids, int64_t id, const char* message) {
             if (std::ranges::count(ids, id)) return false;
-            TipMg::showTip(why + std::to_string(id));
+            TipMg::showTip(message + std::to_string(id));
             return true;
         };
-        if (missing(numbers(offer_["skinIds"]), pickedId(middle), LG::cannotFindSkin)) return false;
-        for (Place which : {left, right}) {
-            if (pickedId(which) != nullAttr && missing(attrs, pickedId(which), LG::cannotFindAttr)) return false;
+        if (missing(toIds(offer_["skinIds"]), pickedId(middle), LG::cannotFindSkin)) return false;
+        for (Place place : {left, right}) {
+            if (pickedId(place) != kNoPotential && missing(attrs, pickedId(place), LG::cannotFindAttr)) return false;
         }
         return true;
     }
@@ -103,48 +105,50 @@ private:
                 .icon = "qn_icon_" + std::to_string(id) + ".png"};
     }
 
-    void fill(Place which, std::vector<int64_t> ids) {
+    void fill(Place place, std::vector<int64_t> ids) {
         std::vector<Ref<Node>> cells;
-        for (int64_t id : ids) cells.push_back(cell(which == middle ? skin(id) : potential(id)));
-        reel(which) = {std::move(ids), nodeAt(which)->add<Reel>(nodeAt(which)->size(), std::move(cells))};
+        for (int64_t id : ids) cells.push_back(cell(place == middle ? skin(id) : potential(id)));
+        reel(place) = {std::move(ids), nodeAt(place)->add<Reel>(nodeAt(place)->size(), std::move(cells))};
     }
 
-    // At least once around, and on to what was picked. Where that is not on the reel, it stops where it was.
+    // Turns each reel at least once around, and on to the new pick. If the reel doesn't contain it, it stops where it
+    // was.
     void spin() {
         isInSlot_ = true;
         setVisible("btn_close", false);
         showUsable(false);
         node("body")->removeChildren();
-        for (Place which : {left, middle, right}) {
-            const Strip& strip = reel(which);
-            const int found = strip.find(pickedId(which)), all = strip.widget->count();
+        for (Place place : {left, middle, right}) {
+            const Strip& strip = reel(place);
+            const int index = strip.find(pickedId(place)), count = strip.widget->count();
             strip.widget->turn(
-                {.cells = all + (found < all ? strip.widget->stepsTo(found) : all),
+                {.cells = count + (index < count ? strip.widget->stepsTo(index) : count),
                  .seconds = kSpinSeconds,
-                 .delay = kReelInterval * (which - 1),
-                 .stopped = [this, which] { after(kStopSeconds, [this, which] { onReelStopped(which); }); }});
+                 .delay = kReelInterval * (place - 1),
+                 .stopped = [this, place] { after(kStopSeconds, [this, place] { onReelStopped(place); }); }});
         }
     }
 
-    void onReelStopped(Place which) {
+    void onReelStopped(Place place) {
         showUsable(true);
-        if (which == middle) showBody(pickedId(middle));
-        if (which != right) return;
+        if (place == middle) showBody(pickedId(middle));
+        if (place != right) return;
         isInSlot_ = false;
         showClose();
     }
 
-    void showUsable(bool on) {
-        node("btn_use")->setGrey(!on);
-        setVisible("btn_use/shine", on);
+    void showUsable(bool usable) {
+        node("btn_use")->setGrey(!usable);
+        setVisible("btn_use/shine", usable);
     }
 
+    // While the reels turn, tells the player to wait.
     bool mustWait() const {
         if (isInSlot_) TipMg::showTip(LG::waitRotateOver);
         return isInSlot_;
     }
 
-    // --- Others for a price
+    // --- Another offer for gold or diamonds
 
     bool costsGold() const { return offer_["refreshGold"].number() > 0; }
 
@@ -154,9 +158,9 @@ private:
                 Json(offer_[costsGold() ? "refreshGold" : "refreshDiamonds"].number()).text() + LG::changeTip);
     }
 
-    // The button takes hold when it is pressed, and lets go wherever the finger is then. What comes at once was meant for
-    // the window before, and would pay; the rule of TapWindow.h holds back clicks only, and counts from the last one, not
-    // from when the server's offer has come.
+    // Pays when the finger is lifted, wherever it is then. Ignores touches in the first second. The rule of TapWindow.h
+    // isn't enough for that: it only blocks clicks, and counts from the last click, not from the arrival of the
+    // server's offer.
     void prepareChange() {
         after(kPayDelay, [this] { canPay_ = true; });
         pressEffect_ = AM::addSpine(node("btn_change/press"), "spine/shiyong/choujiang_anyaqi");
@@ -166,7 +170,9 @@ private:
                 pressed_ = true;
                 AM::playSpine(pressEffect_, {.loop = false});
             } else if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) {
-                if (!isInSlot_ && std::exchange(pressed_, false)) change();
+                if (isInSlot_ || !pressed_) return;
+                pressed_ = false;
+                change();
             }
         });
     }
@@ -178,15 +184,15 @@ private:
         if (!AM::moneyNoEnoughTip(this, costsGold() ? AM::Money::gold : AM::Money::diamonds, price)) refreshQianNeng();
     }
 
-    // Nothing covers the screen meanwhile: who does not want to wait for it goes into the match.
-    // It is paid all the same.
+    // No overlay covers the screen during the request, so the player may close the window and start the match. The
+    // reply charges the player in any case.
     void refreshQianNeng() {
-        auto book = [](const Reply& reply) {
+        auto charge = [](const Reply& reply) {
             if (!reply.ok()) return;
             PD::setCoin(-std::max(0.0, reply.data()["costGold"].number()), true);
             PD::setDiamond(-std::max(0.0, reply.data()["costDiamonds"].number()), true);
         };
-        auto show = [this](const Reply& reply) {
+        auto showOffer = [this](const Reply& reply) {
             changing_ = false;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             for (const char* field : {"refreshGold", "refreshDiamonds", "attrIds", "trialAdd", "trialSkinId"})
@@ -196,7 +202,7 @@ private:
         };
         changing_ = true;
         Machine::claim(node("btn_change"), "refreshQianNeng", {{"matchId", offer_["matchId"]}, {"model", mode_.model}},
-                       {.apply = book, .show = show, .withAnimi = false});
+                       {.apply = charge, .show = showOffer, .withAnimi = false});
     }
 
     // --- The decision
@@ -208,7 +214,7 @@ private:
     }
 
     void onUseTapped() override {
-        if (changing_) return TipMg::showTip(LG::waitRotateOver);  // what was paid for is on its way
+        if (changing_) return TipMg::showTip(LG::waitRotateOver);  // the offer that was paid for hasn't arrived yet
         if (watchingAd_ || mustWait()) return;
         reqUseSkin();
     }
@@ -231,7 +237,7 @@ private:
     Strip reels_[3];
     Skeleton* pressEffect_ = nullptr;
     bool isInSlot_ = false, pressed_ = false, canPay_ = false;
-    bool changing_ = false, watchingAd_ = false;  // a request for it is out
+    bool changing_ = false, watchingAd_ = false;
 };
 
 Panels::Entry entry("EndlessSkinSYPanel", [](const Json& offer) { return make<EndlessSkinSYPanel>(offer); });

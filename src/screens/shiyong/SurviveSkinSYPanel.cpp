@@ -1,4 +1,4 @@
-// The offer before a survival match: a skin on trial, helmets and skill packs.
+// Before a survival match, offers a skin on trial, helmets and skill packs.
 
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
@@ -35,13 +35,13 @@ public:
     }
 
 private:
-    void show(Place where, const Content& content) {
-        Ref<Node> made = cell(content);
-        made->setPosition({nodeAt(where)->width() / 2, nodeAt(where)->height() / 2});
-        nodeAt(where)->addChild(made);
+    void show(Place place, const Content& content) {
+        Ref<Node> contentCell = cell(content);
+        contentCell->setPosition({nodeAt(place)->width() / 2, nodeAt(place)->height() / 2});
+        nodeAt(place)->addChild(contentCell);
     }
 
-    // An advert that never comes is no reason to wait. The match itself begins once.
+    // Also closes while an ad is loading, because the ad may never come.
     void onCloseTapped() override {
         if (starting_) return;
         track(GPD::TYPE_CLICK, "2");

@@ -18,8 +18,9 @@
 
 namespace {
 constexpr double kCloseFadeSeconds = 0.5;
-constexpr double kFaceSize = 246, kNeckScale = 1.15, kNeckUp = 44, kNeckAside = 12;  // it fills its bay
-constexpr int kNeckSegments = 4, kUpright = -90;
+// The head and the neck fill their place.
+constexpr double kFaceSize = 246, kNeckScale = 1.15, kNeckStepY = 44, kNeckStepX = 12;
+constexpr int kNeckSegments = 4, kUprightDegrees = -90;
 const std::vector<Vec2> kRoof{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648},
                               {950, 660},  {880, 652},  {800, 650},  {700, 660}};
 }  // namespace
@@ -49,31 +50,31 @@ TrialOffer::Content TrialOffer::skin(int64_t id) {
 }
 
 Ref<Node> TrialOffer::cell(const Content& content) {
-    Ref<Node> made = Layouts::load("shiyong/cell.csb");
-    const ByName cell(made);
+    Ref<Node> root = Layouts::load("shiyong/cell.csb");
+    const ByName cell(root);
     cell.setText("name", content.name);
     cell.setText("text", content.text);
     cell.setText("count", "x" + content.count.text());
     cell.setVisible("count", content.count.exists());
     cell.setVisible("icon", !content.icon.empty());
     if (!content.icon.empty()) cell.setPicture("icon", content.icon);
-    if (!content.skinID) return made;
+    if (!content.skinID) return root;
     AM::showFace(cell.node("snake"), content.skinID, kFaceSize);
     for (int i = 1; i <= kNeckSegments; ++i) {
         Ref<Node> segment = AM::skinSegment(content.skinID, i + 1);
-        segment->setPosition({kNeckAside * i, kNeckUp * i});
-        segment->setRotation(kUpright);
+        segment->setPosition({kNeckStepX * i, kNeckStepY * i});
+        segment->setRotation(kUprightDegrees);
         segment->setScale(kNeckScale);
         cell.node("snake")->addChild(segment, -i);
     }
-    return made;
+    return root;
 }
 
 void TrialOffer::showBody(int64_t skinID) {
     showSnakeAt(node("body"), {.skinID = skinID, .radius = 42, .headRadius = 50, .taperLength = 150}, kRoof);
 }
 
-CheckedPtr<Node> TrialOffer::nodeAt(Place which) const { return node("place_" + std::to_string(which)); }
+CheckedPtr<Node> TrialOffer::nodeAt(Place place) const { return node("place_" + std::to_string(place)); }
 
 void TrialOffer::showClose() {
     auto button = node("btn_close");

@@ -1,6 +1,6 @@
 #pragma once
-// Before a match played alone, the player may take a skin on trial, and more, for an advert. This is what the offers of
-// all modes have in common: a window with three places, a button that takes what stands there, and one that leaves it.
+// Base class of the windows that offer a skin on trial and bonuses before a solo match, for watching an ad. They have
+// three places for what is offered, a button that accepts it, and one that declines.
 
 #include <string>
 
@@ -17,16 +17,16 @@ protected:
     virtual void onUseTapped() = 0;
     virtual void onCloseTapped() = 0;
 
-    // What stands in a place.
+    // What one place shows.
     struct Content {
         std::string name, text, icon = {};
-        int64_t skinID = 0;  // in place of an icon
-        Json count = {};     // absent: none is shown
+        int64_t skinID = 0;  // if set, shown instead of the icon
+        Json count = {};     // hidden if absent
     };
     static Content skin(int64_t id);
     static Ref<Node> cell(const Content& content);
-    CheckedPtr<Node> nodeAt(Place which) const;
-    void showBody(int64_t skinID);  // of who looks out of the middle: it lies behind the gate and over a roof
+    CheckedPtr<Node> nodeAt(Place place) const;
+    void showBody(int64_t skinID);  // of the snake whose head is in the middle place
 
     void showClose();
     void track(const std::string& ptype, const std::string& material = {}) const;

@@ -1,5 +1,5 @@
-// So many diamonds are missing: the smallest pack that brings them, without the whole shop around it. Who holds as many
-// colourful ones exchanges those instead.
+// Offers the smallest pack of diamonds that covers what the player lacks. If the player has as many colourful diamonds,
+// the exchange opens instead.
 
 #include <algorithm>
 #include <cmath>
@@ -20,7 +20,7 @@
 namespace {
 constexpr int kPictures = 8;
 
-// Whoever opens it hears when the player leaves (Panels::ask).
+// Closing it counts as a decision, for callers of Panels::openForDecision.
 class BuyDiamondPanel : public BaseGame {
 public:
     explicit BuyDiamondPanel(const Json& para) : need_(para["need"].number()) {}
@@ -28,27 +28,28 @@ public:
     void onEnter() override {
         load("buyDiamond/buyDiamond.csb");
         AM::nodeAction(node("bg"));
-        for (const char* leaves : {"cancelBtn", "closeBtn"}) onTap(leaves, [this] { decide(true); });
+        for (const char* button : {"cancelBtn", "closeBtn"}) onTap(button, [this] { decide(true); });
         onTap("sureBtn", [this] { buy(); });
-        for (const char* hidden : {"iconNode", "diamond"}) setVisible(hidden, false);
+        for (const char* part : {"iconNode", "diamond"}) setVisible(part, false);
         if (PD::shopListData.size() > 0) return showPack();
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (reply.ok()) showPack();
             else TipMg::showTip(reply.message());
         };
-        loadWithRetry(this, [this, answered] { AM::getShopList(ifValid(this, answered)); });
+        loadWithRetry(this, [this, onReply] { AM::getShopList(ifValid(this, onReply)); });
     }
 
 private:
-    // The first that is enough, else the last.
+    // Shows the first pack that is enough, or else the last one.
     void showPack() {
-        for (const char* shown : {"iconNode", "diamond"}) setVisible(shown, true);
+        for (const char* part : {"iconNode", "diamond"}) setVisible(part, true);
         const std::vector<PD::DiamondPack> packs = PD::diamondPacks();
         if (packs.empty()) return;
-        auto enough = std::ranges::find_if(packs, [this](const PD::DiamondPack& pack) { return pack.sum() >= need_; });
-        if (enough == packs.end()) --enough;
-        pack_ = *enough;
-        const std::string number = std::to_string(std::min(int(enough - packs.begin()) + 1, kPictures));
+        auto smallest =
+            std::ranges::find_if(packs, [this](const PD::DiamondPack& pack) { return pack.sum() >= need_; });
+        if (smallest == packs.end()) --smallest;
+        pack_ = *smallest;
+        const std::string number = std::to_string(std::min(int(smallest - packs.begin()) + 1, kPictures));
         const std::string clip = "animation" + number;
         if (PM.isColor) node("iconNode")->add<Image>("cz_" + number + ".png");
         else AM::addSpine(node("iconNode"), "spine/shop/sc_jm_zs", {.playName = clip});
@@ -61,22 +62,26 @@ private:
         if (!pack_) return;
         PMG::buy(this, pack_->goods,
                  [sum = pack_->sum(), need = std::max(1.0, std::ceil(need_)),
-                  colourful = PM.isColor](BuyDiamondPanel* here) {
-                     if (colourful) PM.colorfulDiamonds += sum, exchange(std::min(need, sum));
-                     else PD::setDiamond(sum, true);
+                  isColourful = PM.isColor](BuyDiamondPanel* screen) {
+                     if (isColourful) {
+                         PM.colorfulDiamonds += sum;
+                         exchange(std::min(need, sum));
+                     } else {
+                         PD::setDiamond(sum, true);
+                     }
                      AM::checkEvaluateSave(PD::evaluateType::recharge1);
-                     if (here) TipMg::showTip(LG::buySuccess);
+                     if (screen) TipMg::showTip(LG::buySuccess);
                  },
                  {.onUncertain = [] { AM::getShopList(); }});
     }
-    // Colourful diamonds pay for nothing themselves.
+    // Prices are in diamonds, so the player can't pay with colourful ones.
     static void exchange(double num) {
-        auto book = [num](const Reply& reply) {
+        auto onReply = [num](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             PM.colorfulDiamonds -= num;
             PD::setDiamond(num, true);
         };
-        Machine::requestMsg("colorful_exchange", {{"num", num}}, book, {.changesAccount = true});
+        Machine::requestMsg("colorful_exchange", {{"num", num}}, onReply, {.changesAccount = true});
     }
 
     const double need_;

@@ -13,7 +13,7 @@ constexpr double kTapGapSeconds = 0.5, kGap = 8;
 
 const char* iconOf(AM::Money money) { return money == AM::Money::diamonds ? "hall/money_2.png" : "hall/money_1.png"; }
 
-// No screen opens it yet. The decision is given when the player buys.
+// Asks before a skin is bought. No screen opens it yet. The decision is `true` if the player buys.
 class SkinShopTipBox : public BaseGame {
 public:
     explicit SkinShopTipBox(const Json& data) : data_(data) {}
@@ -24,7 +24,7 @@ public:
         setText("txt_gold_num", data_["gold_num"].text());
         setText("txt_name", data_["buy_name"].text());
         onTap("btn_sure", [this] { decide(true); });
-        for (const char* leaves : {"btn_cancel", "btn_close"}) onTap(leaves, [this] { decide(); });
+        for (const char* button : {"btn_cancel", "btn_close"}) onTap(button, [this] { decide(); });
     }
 
 private:

@@ -1,6 +1,6 @@
 #pragma once
-// What asks before diamonds or gold are spent on something that a screen needs. Who cannot pay is sent to where there
-// is more.
+// Asks before diamonds or gold are spent on items that the player lacks. If the player can't pay, a screen opens that
+// sells the currency.
 
 #include <functional>
 
@@ -10,9 +10,10 @@
 struct MissingItems {
     int64_t propId = 0;
     AM::Money payType = AM::Money::gold;
-    double payNum = 0, propNum = 0;   // the price, and how many are missing
-    std::function<void()> callBack;   // the player agrees and can pay: its opener buys, and takes the box away
-    std::function<void()> callBack2;  // the player has closed the box
+    double payNum = 0, propNum = 0;  // the price, and how many items are missing
+    // Called when the player agrees and can pay. It buys the items and closes the box.
+    std::function<void()> callBack;
+    std::function<void()> callBack2;  // called when the player closes the box
 };
 
 class PropUnEnouthPanel : public BaseGame {

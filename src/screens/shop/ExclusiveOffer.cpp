@@ -1,5 +1,5 @@
-// The day's special gift bag (PD::specialGiftBagData): a fallen star has brought it. The server says until when, and
-// how often it can be bought.
+// The window with the special offer of the day (PD::specialGiftBagData). The server says until when and how often it
+// can be bought.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -22,23 +22,24 @@
 #include "src/player/HallState.h"
 
 namespace {
-constexpr int kPage = 1601102, kAsked = 1, kPaid = 2;  // beside the price, in dots
-constexpr size_t kFit = 4;
+constexpr int kPage = 1601102, kTapped = 1, kPaid = 2;  // the last two are added to the price in analytics
+constexpr size_t kItemsInView = 4;
 constexpr double kPaidDelay = 0.5, kSlideSeconds = 0.8;
-constexpr Vec2 kTopOfSlide{1240, 640};
+constexpr Vec2 kSlideStart{1240, 640};
 constexpr const char* kSky = "spine/exclusiveOffer/zhuanshutehui_tankuang";
 
-void trackClick(const Purchase& goods, int what) {
-    Machine::trackPage(kPage, GPD::TYPE_CLICK, Json(goods.price.number() + what).text());
+void trackClick(const Purchase& goods, int step) {
+    Machine::trackPage(kPage, GPD::TYPE_CLICK, Json(goods.price.number() + step).text());
 }
 
-// The last one takes the offer out of the hall.
+// After the last allowed purchase, removes the offer from the hall.
 void countSale(const Json& product) {
     Json& bag = PD::specialGiftBagData;
-    if (bag["commodity"]["id"].integer() != product.integer()) return;  // another day's, by now
+    if (bag["commodity"]["id"].integer() != product.integer())
+        return;  // the offer has changed since the purchase began
     bag.set("buys", bag["buys"].integer() + 1);
-    const int64_t most = bag["canBuys"].integer();
-    if (most <= 0 || bag["buys"].integer() < most) return;
+    const int64_t maxBuys = bag["canBuys"].integer();
+    if (maxBuys <= 0 || bag["buys"].integer() < maxBuys) return;
     bag = {};
     Events::dispatch(TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE, false);
 }
@@ -56,9 +57,9 @@ public:
         AM::addSpine(node("Button_buy"), "spine/exclusiveOffer/qlv_zhuanshutehui");
         sample_ = node("Panel_Item")->detach();
         auto star = node("star");
-        const Vec2 home = star->position();
-        star->setPosition(kTopOfSlide);
-        star->run(Act::ease(Ease::sineInOut, Act::moveTo(kSlideSeconds, home)));
+        const Vec2 target = star->position();
+        star->setPosition(kSlideStart);
+        star->run(Act::ease(Ease::sineInOut, Act::moveTo(kSlideSeconds, target)));
         onTap("Button_close", [this] {
             Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             leave();
@@ -70,8 +71,10 @@ public:
 
 private:
     void request() {
-        AM::getSpecialGiftBag(
-            ifValid(this, [this](bool offered) { offered ? show(PD::specialGiftBagData) : leave(); }));
+        AM::getSpecialGiftBag(ifValid(this, [this](bool offered) {
+            if (offered) show(PD::specialGiftBagData);
+            else leave();
+        }));
     }
 
     void leave() {
@@ -84,37 +87,37 @@ private:
         setVisible("tip", !hint.empty());
         setText("Text_tip", hint);
         setText("BitmapFontLabel_time", bag["startTime"].text() + "-" + bag["endTime"].text());
-        const int64_t most = bag["canBuys"].integer();
-        setVisible("limit", most > 0);
-        setText("Text_times", std::to_string(most) + LG::ci);
+        const int64_t maxBuys = bag["canBuys"].integer();
+        setVisible("limit", maxBuys > 0);
+        setText("Text_times", std::to_string(maxBuys) + LG::ci);
         product_ = bag["commodity"];
         setText("BitmapFontLabel_money", "￥" + product_["price"].text());
         auto list = node<ListView>("ListView_1");
         list->clear();
-        list->setBar(size_t(product_["prop"].size()) > kFit);
-        goods_.show(list, int(product_["prop"].size()), [this](int index) { addItem(product_["prop"][index]); });
+        list->setBar(size_t(product_["prop"].size()) > kItemsInView);
+        items_.show(list, int(product_["prop"].size()), [this](int index) { addItem(product_["prop"][index]); });
     }
 
-    void addItem(const Json& goods) {
+    void addItem(const Json& reward) {
         Ref<Node> cell = sample_->clone();
-        const ByName in(cell);
-        const int64_t id = goods["id"].integer();
-        AM::showItem(in.node("Image_item"), id, goods["num"], this);
+        const ByName view(cell);
+        const int64_t id = reward["id"].integer();
+        AM::showItem(view.node("Image_item"), id, reward["num"], this);
         const Item* item = GD::items[id];
-        in.setText("Text_name", item ? AM::plainName(item->itemName) : "");
-        in.setVisible("Image_limit", goods["isLimited"].integer() == 1);
+        view.setText("Text_name", item ? AM::plainName(item->itemName) : "");
+        view.setVisible("Image_limit", reward["isLimited"].integer() == 1);
         node<ListView>("ListView_1")->push(cell);
     }
 
     void buy() {
         const Purchase goods = Purchase::of(product_);
         if (goods.id == 0) return;
-        trackClick(goods, kAsked);
+        trackClick(goods, kTapped);
         PMG::buy(this, goods,
-                 [sold = product_](ExclusiveOffer* here) {
-                     countSale(sold["id"]);
-                     AM::showCommonAward(sold, {.callback = UpDressMg::askAfterPayment, .hidden = !here});
-                     if (here) here->leave();
+                 [product = product_](ExclusiveOffer* screen) {
+                     countSale(product["id"]);
+                     AM::showCommonAward(product, {.callback = UpDressMg::askAfterPayment, .hidden = !screen});
+                     if (screen) screen->leave();
                  },
                  {.creditDelay = kPaidDelay, .onStep = [goods](PMG::PayStep step, Purchase::PayType) {
                       if (step == PMG::PayStep::paid) trackClick(goods, kPaid);
@@ -123,7 +126,7 @@ private:
 
     Json product_;
     Ref<Node> sample_;
-    OneByOne goods_;
+    OneByOne items_;
 };
 
 Panels::Entry entry("ExclusiveOffer", [](const Json&) { return make<ExclusiveOffer>(); });

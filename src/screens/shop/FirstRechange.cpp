@@ -1,5 +1,5 @@
-// The first recharge: diamonds, gold, and one of two skins. The seesaw lifts the one that the player taps, and the
-// fireflies fly to it.
+// The window for the first recharge, which brings diamonds, gold and one of two skins. The seesaw lifts the skin that
+// the player taps, and fireflies fly to it.
 
 #include <algorithm>
 #include <set>
@@ -30,8 +30,8 @@
 namespace {
 constexpr int kPage = 1400001, kOfferShop = 2, kBuyClick = 9;
 constexpr double kSnakeScale = 1, kChosenSnakeScale = 1.25, kOtherSnakeScale = 0.98;
-constexpr double kTiltDegrees = 11.5, kTiltSeconds = 0.5;     // degrees
-constexpr double kSwarmAt[] = {973, 361}, kFlySeconds = 0.7;  // above each of the two
+constexpr double kTiltDegrees = 11.5, kTiltSeconds = 0.5;
+constexpr double kSwarmX[] = {973, 361}, kFlySeconds = 0.7;  // x above each of the two skins
 
 struct Offer {
     explicit Offer(const Json& pack)
@@ -45,7 +45,7 @@ struct Offer {
     double diamonds, gold;
     struct Skin {
         int64_t id = 0;
-        double debris = 0;  // what an owned one becomes
+        double debris = 0;  // pieces that replace the skin if the player owns it already
     };
     std::vector<Skin> skins;
 };
@@ -80,18 +80,18 @@ public:
         });
         onTap("btn_cz", [this] { buy(); });
         for (int card : {0, 1}) {
-            AM::addSpine(part(card).node("effect"), "spine/first_rechange/xdpf_xuanzhong");
-            for (const char* hidden : {"effect", "img_has"}) part(card).setVisible(hidden, false);
+            AM::addSpine(cardView(card).node("effect"), "spine/first_rechange/xdpf_xuanzhong");
+            for (const char* part : {"effect", "img_has"}) cardView(card).setVisible(part, false);
             setVisible(nameOf(card), false);
-            for (const std::string& tapped : {nameOf(card), nameOf(card) + "/label"})
-                onTap(tapped, [this, card] { choose(card); });
+            for (const std::string& button : {nameOf(card), nameOf(card) + "/label"})
+                onTap(button, [this, card] { choose(card); });
         }
         after(0, [this] { request(); });
     }
 
 private:
     static std::string nameOf(int card) { return "skin_" + std::to_string(card + 1); }
-    ByName part(int card) const { return ByName(node(nameOf(card))); }
+    ByName cardView(int card) const { return ByName(node(nameOf(card))); }
 
     void request() {
         Machine::requestMsg("first_rechange", {{"showId", kOfferShop}},
@@ -120,12 +120,12 @@ private:
         if (list.size() == 0) return TipMg::showTip(LG::firstRechangeTip::fuwuqiSJYC);
         offer_.emplace(list[0]);
         for (int card : {0, 1}) {
-            const ByName in = part(card);
+            const ByName view = cardView(card);
             const int64_t id = offer_->skins[size_t(card)].id;
             node(nameOf(card))->setVisible(id > 0);
-            showSnakeAt(in.node("img_skin"), id, kSnakeScale, true);
-            const SkinClient* skin = GD::skinClient[id];  // an unknown one has no name
-            for (const char* label : {"skin_name1", "skin_name2"}) in.setText(label, skin ? skin->name : "");
+            showSnakeAt(view.node("img_skin"), id, kSnakeScale, true);
+            const SkinClient* skin = GD::skinClient[id];  // null if the table doesn't contain the skin
+            for (const char* label : {"skin_name1", "skin_name2"}) view.setText(label, skin ? skin->name : "");
             mark(card, false);
         }
         setText("jl_1/txt_num", LG::currency::diamond + std::string("×") + Json(offer_->diamonds).text());
@@ -135,16 +135,16 @@ private:
     }
 
     void mark(int card, bool chosen) {
-        const ByName in = part(card);
-        in.setVisible("skin_name1", chosen);
-        in.setVisible("skin_name2", !chosen);
-        in.setVisible("effect", chosen);
-        in.setPicture("label", chosen ? "offers/label-chosen" : "offers/label");
+        const ByName view = cardView(card);
+        view.setVisible("skin_name1", chosen);
+        view.setVisible("skin_name2", !chosen);
+        view.setVisible("effect", chosen);
+        view.setPicture("label", chosen ? "offers/label-chosen" : "offers/label");
     }
 
     void showOwned() {
         if (!offer_) return;
-        for (int card : {0, 1}) part(card).setVisible("img_has", owned_.contains(offer_->skins[size_t(card)].id));
+        for (int card : {0, 1}) cardView(card).setVisible("img_has", owned_.contains(offer_->skins[size_t(card)].id));
     }
 
     void choose(int card) {
@@ -152,22 +152,23 @@ private:
         chosen_ = card;
         for (int each : {0, 1}) {
             mark(each, each == card);
-            auto snake = part(each).node("img_skin");
+            auto snake = cardView(each).node("img_skin");
             showSnakeAt(snake, offer_->skins[size_t(each)].id, kSnakeScale, each != card);
             snake->stopActions();
             snake->run(Act::ease(Ease::backOut,
                                  Act::scaleTo(kTiltSeconds, each == card ? kChosenSnakeScale : kOtherSnakeScale)));
         }
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(card + 1));
-        tip(node("seesaw"), card == 0 ? -kTiltDegrees : kTiltDegrees);
-        for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTiltDegrees : -kTiltDegrees);  // they stay upright
+        tilt(node("seesaw"), card == 0 ? -kTiltDegrees : kTiltDegrees);
+        // The skins stay upright.
+        for (int each : {0, 1}) tilt(node(nameOf(each)), card == 0 ? kTiltDegrees : -kTiltDegrees);
         auto swarm = node("swarm");
         swarm->stopActions();
-        swarm->run(Act::ease(Ease::sineInOut, Act::moveTo(kFlySeconds, {kSwarmAt[card], swarm->y()})));
+        swarm->run(Act::ease(Ease::sineInOut, Act::moveTo(kFlySeconds, {kSwarmX[card], swarm->y()})));
     }
-    static void tip(CheckedPtr<Node> what, double degrees) {
-        what->stopActions();
-        what->run(Act::ease(Ease::backOut, Act::rotateTo(kTiltSeconds, degrees)));
+    static void tilt(CheckedPtr<Node> node, double degrees) {
+        node->stopActions();
+        node->run(Act::ease(Ease::backOut, Act::rotateTo(kTiltSeconds, degrees)));
     }
 
     void buy() {
@@ -177,17 +178,17 @@ private:
         const Offer::Skin skin = offer_->skins[size_t(chosen_)];
         Purchase goods = offer_->goods;
         goods.prop_id = std::to_string(skin.id);
-        auto paid = [offer = *offer_, skin](FirstRechange* here) {
+        auto onPaid = [offer = *offer_, skin](FirstRechange* screen) {
             closeOffer();
             PD::setCoin(offer.gold, true);
             PD::setDiamond(offer.diamonds, true);
-            if (here) here->celebrate(offer, skin);
+            if (screen) screen->celebrate(offer, skin);
         };
-        PMG::buy(this, goods, paid, {.onUncertain = [this] { request(); }});
+        PMG::buy(this, goods, onPaid, {.onUncertain = [this] { request(); }});
     }
 
     void celebrate(const Offer& offer, const Offer::Skin& skin) {
-        node("btn_cz")->setEnabled(false);  // there is no second one
+        node("btn_cz")->setEnabled(false);  // the offer can only be bought once
         if (!owned_.contains(skin.id)) TipMg::showTip(LG::buySuccess);
         RewardMg::showReward(
             {Json::list({TM::HEART_DIAMOND, offer.diamonds}), Json::list({TM::HEART_COIN, offer.gold}),
@@ -212,7 +213,7 @@ private:
 
     std::optional<Offer> offer_;
     std::set<int64_t> owned_;
-    int chosen_ = -1;  // 0 or 1
+    int chosen_ = -1;  // 0 or 1; -1: none
 };
 
 Panels::Entry entry("FirstRechange", [](const Json&) { return make<FirstRechange>(); });

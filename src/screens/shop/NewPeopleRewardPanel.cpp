@@ -1,4 +1,5 @@
-// Two packs for newcomers, each to be bought once. With the last one the offer leaves the hall.
+// The window with two packs for newcomers. Each can be bought once. After the last one, the offer disappears from the
+// hall.
 
 #include <cmath>
 
@@ -22,26 +23,26 @@
 #include "src/screens/hall/HallPanel.h"
 
 namespace {
-constexpr int kPage = 1602001, kBought = 10;
+constexpr int kPage = 1602001, kPaidFactor = 10;
 constexpr double kTapGapSeconds = 0.5, kSwayDegrees = 1.2, kSwaySeconds[] = {2.3, 2.9};
 
 struct Nest {
     const char* name;
     int columns;
-    double across, down;  // from one item to the next
-    double baby;          // its size
+    double stepX, stepY;  // distances from one item to the next
+    double birdScale;     // of the bird that hatches when the pack is bought
 };
 constexpr Nest kNests[] = {{"left_bag", 2, 130, 120, 0.55}, {"right_bag", 3, 100, 110, 1}};
-constexpr double kShakeSeconds = 0.08, kShakeDegrees = 9, kLookOutSeconds = 0.4;  // the last but one in degrees
+constexpr double kShakeSeconds = 0.08, kShakeDegrees = 9, kLookOutSeconds = 0.4;
 constexpr int kPacks = 2;
 
-// In lists the money comes last.
+// Returns the items first and the money last.
 std::vector<AM::RewardItem> contentOf(const Json& pack) {
-    std::vector<AM::RewardItem> goods;
-    for (const Json& prop : pack["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
-    if (pack["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, pack["diamonds"]});
-    if (pack["gold"].number() > 0) goods.push_back({TM::ID_GOLD, pack["gold"]});
-    return goods;
+    std::vector<AM::RewardItem> rewards;
+    for (const Json& prop : pack["prop"]) rewards.push_back({prop["id"].integer(), prop["num"]});
+    if (pack["diamonds"].number() > 0) rewards.push_back({TM::ID_DIAMOND, pack["diamonds"]});
+    if (pack["gold"].number() > 0) rewards.push_back({TM::ID_GOLD, pack["gold"]});
+    return rewards;
 }
 
 void closeOffer() {
@@ -63,7 +64,7 @@ public:
         });
         for (int i = 0; i < kPacks; ++i) {
             samples_[i] = nest(i).node("item")->detach();
-            for (const char* later : {"mask", "canBuyBtn", "notBuyBtn"}) nest(i).setVisible(later, false);
+            for (const char* part : {"mask", "canBuyBtn", "notBuyBtn"}) nest(i).setVisible(part, false);
             sway(node(kNests[i].name), kSwaySeconds[i]);
         }
         onOutdated([this] { request(); });
@@ -79,24 +80,28 @@ private:
 
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("new_user_bag", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    packs_ = reply.data()["list"];
-                                    for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
-                                        show(i);
-                                        if (!packs_[i]["canBuy"].flag() && !std::exchange(hatched_[i], true)) hatch(i);
-                                    }
-                                }));
+            Machine::requestMsg("new_user_bag", {}, ifValid(this, [this](const Reply& reply) { onLoaded(reply); }));
         });
     }
 
-    // Of a bought pack.
+    void onLoaded(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        packs_ = reply.data()["list"];
+        for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
+            show(i);
+            if (packs_[i]["canBuy"].flag() || hatched_[i]) continue;
+            hatched_[i] = true;
+            hatch(i);
+        }
+    }
+
+    // The egg of a bought pack hatches.
     void hatch(int index) {
         auto egg = nest(index).node<Image>("egg");
-        auto lookOut = [egg, size = kNests[index].baby] {
+        auto lookOut = [egg, scale = kNests[index].birdScale] {
             egg->setPicture("newcomer/baby");
-            egg->setScale(size / 2);
-            egg->run(Act::ease(Ease::backOut, Act::scaleTo(kLookOutSeconds, size)));
+            egg->setScale(scale / 2);
+            egg->run(Act::ease(Ease::backOut, Act::scaleTo(kLookOutSeconds, scale)));
         };
         const auto shake =
             Act::sequence({Act::rotateTo(kShakeSeconds, kShakeDegrees), Act::rotateTo(kShakeSeconds, -kShakeDegrees)});
@@ -105,37 +110,37 @@ private:
 
     void show(int index) {
         const Json& pack = packs_[index];
-        const ByName in = nest(index);
+        const ByName view = nest(index);
         const bool sold = !pack["canBuy"].flag();
         for (const char* button : {"canBuyBtn", "notBuyBtn"}) {
-            in.setText(button + std::string("/buyMoney"), "￥" + pack["price"].text());
-            in.setText(button + std::string("/buyMoney1"), "￥" + pack["oriPrice"].text());
-            in.setVisible(button + std::string("/buyMoney1"), pack["oriPrice"].number() > pack["price"].number());
+            view.setText(button + std::string("/buyMoney"), "￥" + pack["price"].text());
+            view.setText(button + std::string("/buyMoney1"), "￥" + pack["oriPrice"].text());
+            view.setVisible(button + std::string("/buyMoney1"), pack["oriPrice"].number() > pack["price"].number());
         }
-        in.setVisible("canBuyBtn", !sold);
-        in.setVisible("notBuyBtn", sold);
-        in.setVisible("mask", sold);
-        in.onTap(
+        view.setVisible("canBuyBtn", !sold);
+        view.setVisible("notBuyBtn", sold);
+        view.setVisible("mask", sold);
+        view.onTap(
             "canBuyBtn", [this, index] { buy(index); }, kTapGapSeconds);
         showContent(index, sold);
     }
 
     void showContent(int index, bool sold) {
-        const std::vector<AM::RewardItem> goods = contentOf(packs_[index]);
-        const Nest& row = kNests[index];
+        const std::vector<AM::RewardItem> rewards = contentOf(packs_[index]);
+        const Nest& layout = kNests[index];
         auto list = nest(index).node<ScrollView>("itemList");
         list->removeChildren();
-        const double rows = std::ceil(double(goods.size()) / row.columns);
-        const double height = std::max(list->height(), rows * row.down);
+        const double rows = std::ceil(double(rewards.size()) / layout.columns);
+        const double height = std::max(list->height(), rows * layout.stepY);
         list->setInnerSize({list->width(), height});
-        for (int i = 0; i < int(goods.size()); ++i) {
+        for (int i = 0; i < int(rewards.size()); ++i) {
             Ref<Node> item = samples_[index]->clone();
-            const double fromMiddle = i % row.columns - (row.columns - 1) / 2.0;
+            const double fromMiddle = i % layout.columns - (layout.columns - 1) / 2.0;
             item->setPosition(
-                {list->width() / 2 + fromMiddle * row.across, height - (i / row.columns + 0.5) * row.down});
+                {list->width() / 2 + fromMiddle * layout.stepX, height - (i / layout.columns + 0.5) * layout.stepY});
             list->addChild(item);
             const ByName parts(item);
-            AM::showItem(parts.node("cell"), goods[size_t(i)].id, goods[size_t(i)].num, this);
+            AM::showItem(parts.node("cell"), rewards[size_t(i)].id, rewards[size_t(i)].num, this);
             if (!sold) AM::addSpine(parts.node("amiNode"), "spine/newPeopleReward/tankuang_xinrenlibao_jiangpin");
         }
     }
@@ -143,23 +148,24 @@ private:
     void buy(int index) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
         const Json pack = packs_[index];
-        const bool last = !packs_[1 - index]["canBuy"].flag();
-        auto paid = [=](NewPeopleRewardPanel* here) {
-            if (last) closeOffer();
-            auto closed = [here, last] {
+        const bool isLastPack = !packs_[1 - index]["canBuy"].flag();
+        auto onPaid = [=](NewPeopleRewardPanel* screen) {
+            if (isLastPack) closeOffer();
+            auto onRewardClosed = [screen, isLastPack] {
                 UpDressMg::askAfterPayment();
                 AM::checkEvaluateSave(PD::evaluateType::recharge3);
-                last ? here->close() : here->request();
+                if (isLastPack) screen->close();
+                else screen->request();
             };
-            if (here) {
-                here->packs_.item(index).set("canBuy", false);
-                here->show(index);
-                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
+            if (screen) {
+                screen->packs_.item(index).set("canBuy", false);
+                screen->show(index);
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(kPaidFactor * (index + 1)));
                 TipMg::showTip(LG::buySuccess);
             }
-            AM::showCommonAward(pack, {.callback = ifValid(here, closed), .hidden = !here});
+            AM::showCommonAward(pack, {.callback = ifValid(screen, onRewardClosed), .hidden = !screen});
         };
-        PMG::buy(this, Purchase::of(pack), paid, {.onUncertain = [this] { request(); }});
+        PMG::buy(this, Purchase::of(pack), onPaid, {.onUncertain = [this] { request(); }});
     }
 
     Json packs_;

@@ -1,4 +1,4 @@
-// Colourful diamonds become diamonds, one for one.
+// Exchanges colourful diamonds for diamonds, one for one.
 
 #include <algorithm>
 #include <cmath>
@@ -17,11 +17,11 @@
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr int kPage = 1603000, kOutcome = 1603001;
+constexpr int kPage = 1603000, kResultPage = 1603001;
 
 class ShopColorCashPanel : public BaseGame {
 public:
-    explicit ShopColorCashPanel(const Json& para) : first_(std::max(1, int(std::ceil(para["need"].number())))) {}
+    explicit ShopColorCashPanel(const Json& para) : initialCount_(std::max(1, int(std::ceil(para["need"].number())))) {}
 
     void onEnter() override {
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
@@ -33,7 +33,7 @@ public:
                       .stepped = [] { Machine::trackPage(kPage, GPD::TYPE_CLICK, "2"); },
                       .singleStep = true});
         showBalances();
-        count_.set(first_);
+        count_.set(initialCount_);
         node("in/btn_addall")->onClick([this] { count_.set(int(PM.colorfulDiamonds)); });
         listen(TM::ACCOUNT_RELOADED, [this] {
             showBalances();
@@ -54,27 +54,28 @@ private:
     }
 
     void exchange() {
-        const bool typed = !node<TextField>("in/tf")->text().empty();  // else the server says what is missing
-        if (typed) count_.set(count_.count());
+        // Without a number, the server's refusal tells the player what to do.
+        const bool hasNumber = !node<TextField>("in/tf")->text().empty();
+        if (hasNumber) count_.set(count_.count());
         const int num = count_.count();
-        auto book = [num](const Reply& reply) {
+        auto applyReply = [num](const Reply& reply) {
             if (!reply.ok()) return;
             PM.colorfulDiamonds -= num;
             PD::setDiamond(num, true);
         };
-        auto show = [this](const Reply& reply) {
-            Machine::trackPage(kOutcome, GPD::TYPE_CLICK, reply.ok() ? "1" : "2");
+        auto showReply = [this](const Reply& reply) {
+            Machine::trackPage(kResultPage, GPD::TYPE_CLICK, reply.ok() ? "1" : "2");
             if (reply.unanswered()) AM::getShopList(ifValid(this, [this](const Reply&) { showBalances(); }));
             if (!reply.ok()) return TipMg::showTip(reply.message());
             TipMg::showTip(LG::shopColorCashData::exchangeTip);
             showBalances();
             count_.set(1);
         };
-        Machine::claim(node("btn_dh"), "colorful_exchange", typed ? Json{{"num", num}} : Json::object(),
-                       {.apply = book, .show = show});
+        Machine::claim(node("btn_dh"), "colorful_exchange", hasNumber ? Json{{"num", num}} : Json::object(),
+                       {.apply = applyReply, .show = showReply});
     }
 
-    const int first_;  // so many are needed
+    const int initialCount_;
     CountStepper count_;
 };
 

@@ -1,4 +1,4 @@
-// The diamond shop, which all ways to more diamonds lead to. Its lamp shines on the pack last chosen.
+// The diamond shop. Its lamp shines on the pack that was tapped last.
 
 #include <cmath>
 
@@ -24,13 +24,16 @@
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr int kPage = 1300000;  // those of how to pay follow, one a pack
-constexpr int kColumns = 4, kPictures = 8, kLowPictures = 4;
-constexpr double kFirstColumn = 155, kColumn = 257, kRow = 305, kShelf = 116, kLower = 30;
-constexpr double kSwing = 0.4, kBeam = 740, kLampAim = 94;  // seconds; how long the light is drawn; below a row's top
+constexpr int kPage = 1300000;  // the next numbers are the packs' pages for choosing how to pay
+constexpr int kColumns = 4, kPictures = 8, kLoweredPictures = 4;
+constexpr double kFirstColumnX = 155, kColumnWidth = 257, kRowHeight = 305, kShelfOffset = 116, kLoweredBy = 30;
+// `kBeamLength` is the length of the light in its picture, `kAimOffset` the distance from a pack's top to the lit point.
+constexpr double kSwingSeconds = 0.4, kBeamLength = 740, kAimOffset = 94;
 constexpr const char* kGems = "spine/shop/sc_jm_zs";
-constexpr int kWeChatClicks = 100, kOtherPayClicks = 200, kPaid = 1, kFailed = 2;  // what dots tell of the way to pay
-constexpr int kMatchTap = 10000, kMatchPaid = 20000, kEndless = 1000, kSurvival = 2000;  // and of a match
+// Analytics codes of a payment: the way to pay plus the result.
+constexpr int kWeChatClicks = 100, kOtherPayClicks = 200, kPaid = 1, kFailed = 2;
+// Added to the price in analytics if the shop was opened in a match.
+constexpr int kMatchTap = 10000, kMatchPaid = 20000, kEndless = 1000, kSurvival = 2000;
 
 class ShopPanel : public BaseGame {
 public:
@@ -56,7 +59,13 @@ public:
         showBalance();
         if (PD::shopListData["list"].size() > 0) return showPacks();
         loadWithRetry(
-            this, [this] { AM::getShopList(ifValid(this, [this](const Reply&) { showBalance(), showPacks(); })); },
+            this,
+            [this] {
+                AM::getShopList(ifValid(this, [this](const Reply&) {
+                    showBalance();
+                    showPacks();
+                }));
+            },
             "packs");
     }
     void onExit() override {
@@ -66,10 +75,10 @@ public:
 private:
     void showBalance() {
         setText("diamonds", PD::user.diamond_str);
-        const std::string colour = Json(PM.colorfulDiamonds).text();
-        setText("colour", colour);
+        const std::string colourfulCount = Json(PM.colorfulDiamonds).text();
+        setText("colour", colourfulCount);
         using namespace LG::shopColorCashData;
-        setText("btn_dh/word", AM::formatText(PM.colorfulDiamonds > 0 ? canExchange : exchange, {colour}));
+        setText("btn_dh/word", AM::formatText(PM.colorfulDiamonds > 0 ? canExchange : exchange, {colourfulCount}));
     }
 
     // --- The shelves
@@ -78,15 +87,15 @@ private:
         packs_ = PD::diamondPacks();
         auto view = node<ScrollView>("packs");
         const int count = int(packs_.size()), rows = (count + kColumns - 1) / kColumns;
-        const double height = std::max(view->height(), rows * kRow);
+        const double height = std::max(view->height(), rows * kRowHeight);
         sample_ = Layouts::load("shop/shopCell.csb")->find("bg")->detach();
         cells_.show(view, count, [this, height](int index) { addPack(index, height); });
         view->setInnerSize({view->width(), height});
         view->setPercent({0, 0});
         for (int row = 0; row < count / kColumns; ++row) {
-            auto* line = view->add<Image>("shop/bg_line.png");
-            line->setSize({view->width(), line->height()});
-            line->setPosition({view->width() / 2, height - row * kRow - kShelf});
+            auto* shelf = view->add<Image>("shop/bg_line.png");
+            shelf->setSize({view->width(), shelf->height()});
+            shelf->setPosition({view->width() / 2, height - row * kRowHeight - kShelfOffset});
         }
     }
 
@@ -94,39 +103,41 @@ private:
         const PD::DiamondPack& pack = packs_[size_t(index)];
         Ref<Node> cell = sample_->clone();
         cell->setName(nameOf(index));
-        const double column = kColumn + AM::getGapSize().width / kColumns;  // a wide screen has more room between them
-        cell->setPosition({kFirstColumn + index % kColumns * column, height - (index / kColumns + 0.5) * kRow});
-        const ByName in(cell);
+        // Wide screens have more space between the packs.
+        const double column = kColumnWidth + AM::getGapSize().width / kColumns;
+        cell->setPosition({kFirstColumnX + index % kColumns * column, height - (index / kColumns + 0.5) * kRowHeight});
+        const ByName view(cell);
         const std::string number = std::to_string(std::min(index + 1, kPictures)), clip = "animation" + number;
         if (PM.isColor) {
-            in.setPicture("color", "cz_" + number + ".png");
-            in.setVisible("color", true);
+            view.setPicture("color", "cz_" + number + ".png");
+            view.setVisible("color", true);
         } else {
-            Skeleton* gems = AM::addSpine(in.node("goodImg"), kGems, {.playName = clip});
-            if (gems && index < kLowPictures) gems->setY(gems->y() - kLower);
+            Skeleton* gems = AM::addSpine(view.node("goodImg"), kGems, {.playName = clip});
+            if (gems && index < kLoweredPictures) gems->setY(gems->y() - kLoweredBy);
         }
-        in.setText("diamond", Json(pack.amount).text() + (PM.isColor ? "" : "zs"));
-        in.setText("giveDiamond", "z" + Json(pack.gift).text());
-        in.setVisible("gift", pack.gift > 0);
-        AM::adaptiveLabel({in.node("giveDiamond")}, {.fitParent = true});
-        in.setText("buyBtn/num", "￥" + pack.goods.price.text());
-        in.onTap("buyBtn", [this, index] { choose(index); });
+        view.setText("diamond", Json(pack.amount).text() + (PM.isColor ? "" : "zs"));
+        view.setText("giveDiamond", "z" + Json(pack.gift).text());
+        view.setVisible("gift", pack.gift > 0);
+        AM::adaptiveLabel({view.node("giveDiamond")}, {.fitParent = true});
+        view.setText("buyBtn/num", "￥" + pack.goods.price.text());
+        view.onTap("buyBtn", [this, index] { choose(index); });
         node("packs")->addChild(cell);
         if (index == 0) light(index, 0);
     }
 
     static std::string nameOf(int index) { return "pack_" + std::to_string(index + 1); }
     void light(int index, double seconds) {
-        auto colour = [this](int which, const std::string& picture) {
+        auto setButtonPicture = [this](int which, const std::string& picture) {
             node<Button>(nameOf(which) + "/buyBtn")->setPictures(picture, picture + "-down");
         };
-        if (lit_ >= 0) colour(lit_, "kit/button-cream");
-        colour(index, "kit/button-yellow");
-        lit_ = index;
+        if (litPack_ >= 0) setButtonPicture(litPack_, "kit/button-cream");
+        setButtonPicture(index, "kit/button-yellow");
+        litPack_ = index;
         auto lamp = node("lamp"), pack = node(nameOf(index));
-        const Vec2 aim = lamp->parent()->localPoint(pack->worldPoint({pack->width() / 2, pack->height() - kLampAim}));
-        const Vec2 way{aim.x - lamp->x(), aim.y - lamp->y()};
-        const double angle = -std::atan2(way.y, way.x) * 180 / M_PI, length = std::hypot(way.x, way.y) / kBeam;
+        const Vec2 aim = lamp->parent()->localPoint(pack->worldPoint({pack->width() / 2, pack->height() - kAimOffset}));
+        const Vec2 direction{aim.x - lamp->x(), aim.y - lamp->y()};
+        const double angle = -std::atan2(direction.y, direction.x) * 180 / M_PI,
+                     length = std::hypot(direction.x, direction.y) / kBeamLength;
         node("sparks")->removeChildren();
         AM::addSpine(node("sparks"), "spine/shop/sparkle", {.pos = aim});
         lamp->stopActions();
@@ -137,35 +148,35 @@ private:
     // --- Buying
 
     void choose(int index) {
-        light(index, kSwing);
+        light(index, kSwingSeconds);
         const PD::DiamondPack pack = packs_[size_t(index)];
         trackClick(pack, 0);
         trackMatchClick(pack, kMatchTap);
         PMG::buy(this, pack.goods,
-                 [sum = pack.sum(), colourful = PM.isColor](ShopPanel* here) {
-                     if (!colourful) {
-                         AM::showCommonAward(
-                             {{"diamonds", sum}},
-                             {.callback = [] { AM::checkEvaluateSave(PD::evaluateType::recharge1); }, .hidden = !here});
+                 [sum = pack.sum(), isColourful = PM.isColor](ShopPanel* screen) {
+                     if (!isColourful) {
+                         AM::showCommonAward({{"diamonds", sum}},
+                                             {.callback = [] { AM::checkEvaluateSave(PD::evaluateType::recharge1); },
+                                              .hidden = !screen});
                          return;
                      }
                      PM.colorfulDiamonds += sum;
-                     if (!here) return;
-                     here->showBalance();
+                     if (!screen) return;
+                     screen->showBalance();
                      TipMg::showTip(LG::buySuccess);
                  },
                  {.onStep = [this, pack](PMG::PayStep step, Purchase::PayType type) { trackPayment(pack, step, type); },
                   .onUncertain = [this] { AM::getShopList(ifValid(this, [this](const Reply&) { showBalance(); })); }});
     }
 
-    // --- What analytics hear
+    // --- Analytics
 
-    static void trackClick(const PD::DiamondPack& pack, int more) {
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, Json(pack.goods.price.number() + more).text());
+    static void trackClick(const PD::DiamondPack& pack, int offset) {
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, Json(pack.goods.price.number() + offset).text());
     }
-    void trackMatchClick(const PD::DiamondPack& pack, int what) const {
-        if (fightMode_ == fightMode_dj) trackClick(pack, what + kEndless);
-        if (fightMode_ == fightMode_survival) trackClick(pack, what + kSurvival);
+    void trackMatchClick(const PD::DiamondPack& pack, int offset) const {
+        if (fightMode_ == fightMode_dj) trackClick(pack, offset + kEndless);
+        if (fightMode_ == fightMode_survival) trackClick(pack, offset + kSurvival);
     }
 
     void trackPayment(const PD::DiamondPack& pack, PMG::PayStep step, Purchase::PayType type) const {
@@ -176,17 +187,19 @@ private:
         if (step == paid) trackMatchClick(pack, kMatchPaid);
         if (type == Purchase::channel) return;
         if (step == paid) Machine::trackPage(page, GPD::TYPE_CLOSE);
-        const int end = step == paid ? kPaid : step == failed ? kFailed : 0;
+        int result = 0;
+        if (step == paid) result = kPaid;
+        if (step == failed) result = kFailed;
         Machine::trackPage(page, GPD::TYPE_CLICK,
-                           std::to_string((type == Purchase::weChat ? kWeChatClicks : kOtherPayClicks) + end));
+                           std::to_string((type == Purchase::weChat ? kWeChatClicks : kOtherPayClicks) + result));
     }
 
-    const int fightMode_;  // of the match that it was opened in; 0: none
+    const int fightMode_;  // mode of the match in which the shop was opened; 0: none
     bool isOnlyShop_ = false;
     std::vector<PD::DiamondPack> packs_;
     Ref<Node> sample_;
     OneByOne cells_;
-    int lit_ = -1;
+    int litPack_ = -1;
 };
 
 Panels::Entry entry("ShopPanel", [](const Json& para) { return make<ShopPanel>(para); });

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the shop and its offers say.
+// LG: texts of the shop and its offers.
 
 #include "src/base/texts/Languages.h"
 
@@ -31,7 +31,7 @@ inline constexpr Words dailyGift = "每日礼包";
 inline constexpr Words levelGift = "等级礼包";
 }  // namespace vipPrivilege
 
-// The ad-free VIP
+// VIP time, during which the player sees no ads.
 inline constexpr Words vipNoSpecialAward = "暂无\n免广告特权";
 inline constexpr Words vipAndroidTip = "特权期内，不看广告也能领奖励。订阅会自动续费，手机设置里随时可取消";
 inline constexpr Words yuanjia = "原价%s元";

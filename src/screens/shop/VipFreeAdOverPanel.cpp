@@ -1,4 +1,5 @@
-// The ad-free time runs out, or is over. Who wants more of it decides so (Panels::ask); else the hall goes on.
+// Tells the player that the VIP time without ads ends soon or has ended. The decision is `true` if the player wants to
+// buy more of it.
 
 #include "src/base/texts/RichText.h"
 #include "src/features/modes/FuncLocks.h"
@@ -20,8 +21,8 @@ public:
     void onEnter() override {
         load("vipFreeAd/vipFreeAdOverTime.csb");
         AM::nodeAction(node("Image_1"));
-        AM::saveLocalData((isExpiring_ ? "vip_popup_type_" : "vip_expire_popup_") + PD::user.accid,
-                          "");  // once a due day
+        // Clears the date that the login has stored, so that the hall opens the window only once on that day.
+        AM::saveLocalData((isExpiring_ ? "vip_popup_type_" : "vip_expire_popup_") + PD::user.accid, "");
         write();
         for (const char* leaves : {"Button_close", "Button_cancel"}) {
             onTap(leaves, [this] {
@@ -37,13 +38,13 @@ private:
         using namespace LG::vipFreeTip;
         auto text =
             AM::addRichText(node("Node_1"), {.width = kWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        const std::string first = std::string(nindeTQ) + (isExpiring_ ? jijiangDQ : yidaoqi) + daoqiWFXS;
-        for (const auto& [words, ink] : {std::pair<std::string, Color>{first, kTextColor},
-                                         {mianGG, kRed},
-                                         {detequanhe, kTextColor},
-                                         {lingquJL, kRed},
-                                         {qingJSCL, kTextColor}})
-            text->push({.color = ink, .text = words, .size = kSize});
+        const std::string intro = std::string(nindeTQ) + (isExpiring_ ? jijiangDQ : yidaoqi) + daoqiWFXS;
+        for (const auto& [words, color] : {std::pair<std::string, Color>{intro, kTextColor},
+                                           {mianGG, kRed},
+                                           {detequanhe, kTextColor},
+                                           {lingquJL, kRed},
+                                           {qingJSCL, kTextColor}})
+            text->push({.color = color, .text = words, .size = kSize});
     }
 
     const bool isExpiring_;

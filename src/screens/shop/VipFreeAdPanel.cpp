@@ -1,5 +1,5 @@
-// Days without adverts: 7 or 30, each as a subscription, as a single purchase, or both; and the gift that every such
-// day brings. The server says which of them a channel may sell.
+// Sells days without ads: 7 or 30, each as a subscription, as a single purchase, or both. Each of these days also
+// brings a gift. The server says which packs a sales channel may sell.
 
 #include <algorithm>
 #include <cmath>
@@ -37,27 +37,31 @@
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr int kPage = 1600001, kNotVip = 1600002, kVip = 1600003, kFromAd = 1600005, kFromRevive = 1600006;
+constexpr int kPage = 1600001, kNotVipPage = 1600002, kVipPage = 1600003, kFromAdPage = 1600005,
+              kFromRevivePage = 1600006;
 enum OpenReason { byPlayer = 1, afterAd, whileReviving };
-enum Outcome { sold = 1, notSold };  // what the phone is told in the end
+enum Outcome { sold = 1, notSold };  // reported to the phone when the window closes
 enum ClickCode { weekTapped = 1, monthTapped, claimTapped, helpTapped };
-constexpr int kSubscription = 2;    // the kind of price, by the store's own rules
-constexpr int kSubscribedMode = 2;  // of a pair: the player has the one that renews itself
+constexpr int kSubscription = 2;    // Purchase::priceType of a subscription
+constexpr int kSubscribedMode = 2;  // mode of a pair of buttons: the player has the subscription
 
 constexpr double kPaidDelay = 0.5, kPulseSeconds = 0.5, kPulseScale = 1.1, kRockDegrees = 2, kRockSeconds = 1.8,
                  kLightScale = 1.3;
-constexpr int kFromRight = 5;
-constexpr double kShut = 0.5, kCaseInterval = 0.15, kClackSeconds = 0.4;  // the height of a closed suitcase; seconds
-constexpr size_t kGifts = 4, kGoods = 3;
-constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 212;              // of the buttons
-constexpr Vec2 kCorner{104, 90};                                                  // of a narrow one
-constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kOneLine = 250;  // the last: size by letters
+constexpr int kSlideFromRight = 5;
+// `kClosedScale` is the height of a closed suitcase.
+constexpr double kClosedScale = 0.5, kCaseInterval = 0.15, kCaseOpenSeconds = 0.4;
+constexpr size_t kMaxGifts = 4, kMaxItems = 3;
+// Widths of the buttons; `kNarrowWidth` if the small suitcase has two.
+constexpr double kWeekButtonWidth = 272, kNarrowWidth = 132, kMonthButtonWidth = 212;
+constexpr Vec2 kNarrowBadgePosition{104, 90};  // position of the badge in a narrow button
+// `kLineWidth` is the font size times the number of letters that fit into a line.
+constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kLineWidth = 250;
 constexpr double kSkinRow = 63, kSkinIconScale = 0.7;
 constexpr Color kTextColor{58, 62, 123}, kRed{255, 64, 73};
 
-// The four packs, as the server lists them: those that renew themselves, then the same to be bought once.
+// The four packs in the order of the server's list: two subscriptions, then the same as single purchases.
 enum Position { weekly, monthly, weeklyOnce, monthlyOnce };
-constexpr int kOnceOffset = 2;  // from one to the other
+constexpr int kOnceOffset = 2;  // from a subscription to its single purchase
 struct PackButton {
     const char* button;
     bool isSubscription;
@@ -66,9 +70,9 @@ constexpr PackButton kPackButtons[] = {
     {"Button_buy7Day", true}, {"Button_buy30Day", true}, {"Button_buy7Day_add", false}, {"Button_buy30Day_add", false}};
 constexpr const char* kPanels[] = {"Image_day_1", "Image_day_2"};
 
-// Which of a pair's two buttons stand there. `subscribed`: to the one that renews itself.
+// Which of a pair's two buttons are visible. `subscribed`: the player has this subscription.
 struct ButtonPair {
-    bool subscription, once, disabled = false;  // dead: the subscription, which the player has
+    bool subscription, once, disabled = false;  // `disabled`: the subscription's button
 };
 ButtonPair buttonsFor(int mode, bool subscribed) {
     switch (mode) {
@@ -93,12 +97,12 @@ bool isVipTime(int64_t item) {
     return item == TM::ID_VIP_DAY || item == TM::ID_VIP_WEEK || item == TM::ID_VIP_MONTH || item == TM::ID_VIP_FOREVER;
 }
 std::vector<AM::RewardItem> contentOf(const Json& pack) {
-    std::vector<AM::RewardItem> goods = AM::rewardItems(pack);
-    std::erase_if(goods, [](const AM::RewardItem& one) { return isVipTime(one.id); });
-    return goods;
+    std::vector<AM::RewardItem> rewards = AM::rewardItems(pack);
+    std::erase_if(rewards, [](const AM::RewardItem& reward) { return isVipTime(reward.id); });
+    return rewards;
 }
-bool isChest(const AM::RewardItem& goods) {
-    const Item* item = GD::items[goods.id];
+bool isChest(const AM::RewardItem& reward) {
+    const Item* item = GD::items[reward.id];
     return item && item->itemTpye == BD::SELF_SELECTED_BOX;
 }
 
@@ -114,11 +118,11 @@ public:
         using Lock = PD::funcLockStateEnums;
         if (PD::getFuncState(PD::funcEnums::ActVip) < Lock::End) PD::setFuncState(PD::funcEnums::ActVip, Lock::End);
         load("vipFreeAd/vipFreeAd.csb");
-        gift_ = node("giftEveryDayBase")->detach();
-        goods_ = node("giftDayBase")->detach();
-        skin_ = node("chestPreviewItem")->detach();
+        giftSample_ = node("giftEveryDayBase")->detach();
+        itemSample_ = node("giftDayBase")->detach();
+        skinSample_ = node("chestPreviewItem")->detach();
         bindButtons();
-        animate();
+        startAnimations();
         listen(TM::UPDATE_VIP_TIME_OVER, [this] { showVip(); });
         every(1, [this](double) { showTime(); });
         setVisible("Button_get", false);
@@ -130,27 +134,28 @@ public:
     }
 
 private:
-    // --- What analytics hear: whether a VIP looked, and who came here from an advert or a revival
+    // --- Analytics: whether the player was a VIP when the window opened, and whether an ad or a revival led here
 
-    void track(const std::string& action, const std::string& what = {}) const {
-        Machine::trackPage(wasVip_ ? kVip : kNotVip, action, what);
-        trackOrigin(action, what);
+    void track(const std::string& action, const std::string& code = {}) const {
+        Machine::trackPage(wasVip_ ? kVipPage : kNotVipPage, action, code);
+        trackOrigin(action, code);
     }
-    void trackOrigin(const std::string& action, const std::string& what = {}) const {
+    void trackOrigin(const std::string& action, const std::string& code = {}) const {
         if (wasVip_) return;
-        if (openType_ == afterAd) Machine::trackPage(kFromAd, action, what);
-        if (openType_ == whileReviving) Machine::trackPage(kFromRevive, action, what);
+        if (openType_ == afterAd) Machine::trackPage(kFromAdPage, action, code);
+        if (openType_ == whileReviving) Machine::trackPage(kFromRevivePage, action, code);
     }
-    void trackClick(ClickCode what) const {
-        const std::string number = std::to_string(what);
-        if (what != helpTapped) Machine::trackPage(kPage, GPD::TYPE_CLICK, number);
+    void trackClick(ClickCode click) const {
+        const std::string number = std::to_string(click);
+        if (click != helpTapped) Machine::trackPage(kPage, GPD::TYPE_CLICK, number);
         track(GPD::TYPE_CLICK, number);
     }
     void trackSale(int position) const {
-        const int pack = position % 2 + 1;  // 7 days, 30 days
+        const int pack = position % 2 + 1;  // 1: 7 days, 2: 30 days
         const std::string usual = std::to_string(pack * 10 + 1), fromAd = std::to_string(pack * 100 + 1);
         if (kPackButtons[position].isSubscription && openType_ != whileReviving)
-            Machine::trackPage(wasVip_ ? kVip : kNotVip, GPD::TYPE_CLICK, openType_ == afterAd ? fromAd : usual);
+            Machine::trackPage(wasVip_ ? kVipPage : kNotVipPage, GPD::TYPE_CLICK,
+                               openType_ == afterAd ? fromAd : usual);
         trackOrigin(GPD::TYPE_CLICK, usual);
     }
 
@@ -168,13 +173,13 @@ private:
             onTap(kPackButtons[position].button, [this, position] { onPackTapped(position); });
         for (const std::string panel : kPanels) {
             const ByName term(node(panel + "/term"));
-            auto tick = [this, panel](bool on) {
+            auto setTicked = [this, panel](bool ticked) {
                 const ByName box(node(panel + "/term"));
-                box.setVisible("btn_normal", !on);
-                box.setVisible("btn_select", on);
+                box.setVisible("btn_normal", !ticked);
+                box.setVisible("btn_select", ticked);
             };
-            term.onTap("btn_normal", [tick] { tick(true); });
-            term.onTap("btn_select", [tick] { tick(false); });
+            term.onTap("btn_normal", [setTicked] { setTicked(true); });
+            term.onTap("btn_select", [setTicked] { setTicked(false); });
             term.onTap("txt_link", [] { notice(LG::vipFreeTip::xufeiTitle, LG::vipFreeTip::xufeiTip); });
         }
     }
@@ -182,21 +187,21 @@ private:
         DialogMg::showDialog(text, {.showType = DialogMg::notice, .title = title});
     }
 
-    void animate() {
+    void startAnimations() {
         AM::nodeAction(node("Image_1"));
-        AM::nodeAction(node("banner"), kFromRight);
+        AM::nodeAction(node("banner"), kSlideFromRight);
         auto turn = [](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(kRockSeconds, degrees)); };
         node("hammock")->run(Act::forever(Act::sequence({turn(kRockDegrees), turn(-kRockDegrees)})));
         for (int i : {0, 1}) {
             auto suitcase = node(kPanels[i]);
-            suitcase->setScale(1, kShut);
+            suitcase->setScale(1, kClosedScale);
             suitcase->run(Act::sequence(
-                {Act::wait((i + 1) * kCaseInterval), Act::ease(Ease::backOut, Act::scaleTo(kClackSeconds, 1, 1))}));
+                {Act::wait((i + 1) * kCaseInterval), Act::ease(Ease::backOut, Act::scaleTo(kCaseOpenSeconds, 1, 1))}));
         }
         for (const char* effect : {"tjtq", "xingxingdi", "caidai"})
             AM::addSpine(node(effect), "spine/vipFreeAd/tianjiangtequan", {.playName = effect});
-        for (const PackButton& place : kPackButtons)
-            AM::addSpine(node(place.button), "spine/vipFreeAd/tianjiangtequan", {.playName = "button_dingyue"});
+        for (const PackButton& pack : kPackButtons)
+            AM::addSpine(node(pack.button), "spine/vipFreeAd/tianjiangtequan", {.playName = "button_dingyue"});
         for (Position month : {monthly, monthlyOnce}) {
             node(kPackButtons[month].button)
                 ->run(Act::forever(
@@ -204,7 +209,7 @@ private:
         }
     }
 
-    // Told to the phone, which may have opened it.
+    // The phone gets the result, because it may have opened the window.
     void leave() {
         Machine::requestMsg("buyVipFinishCallback", {{"chargeStatus", int(outcome_)}}, {},
                             {.withAnimi = false, .withLog = false});
@@ -227,26 +232,27 @@ private:
 
     void showTime() {
         using namespace LG::vipData;
-        auto place = node("Node_tipBg");
-        const int64_t left = PD::secondsUntil(PD::user.vipEndTime);
-        place->removeChildren();
-        auto text = AM::addRichText(place, {.width = kTipWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        auto write = [&](const std::string& words, Color ink = kTextColor, double size = kTipSize) {
-            text->push({.color = ink, .text = words, .size = size});
+        auto parent = node("Node_tipBg");
+        const int64_t secondsLeft = PD::secondsUntil(PD::user.vipEndTime);
+        parent->removeChildren();
+        auto richText =
+            AM::addRichText(parent, {.width = kTipWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        auto write = [&](const std::string& words, Color color = kTextColor, double size = kTipSize) {
+            richText->push({.color = color, .text = words, .size = size});
         };
-        if (left <= 0) return write(left < 0 ? loneVip : LG::vipNoSpecialAward);
+        if (secondsLeft <= 0) return write(secondsLeft < 0 ? loneVip : LG::vipNoSpecialAward);
         write(tequan);
-        text->push({.kind = RichText::Element::Kind::lineBreak});
-        const std::string time = AM::timeLeft(left);
-        write(time, kRed, std::min(kTimeSize, kOneLine / AM::utf8len(time, true)));
-        text->push({.kind = RichText::Element::Kind::lineBreak});
+        richText->push({.kind = RichText::Element::Kind::lineBreak});
+        const std::string time = AM::timeLeft(secondsLeft);
+        write(time, kRed, std::min(kTimeSize, kLineWidth / AM::utf8len(time, true)));
+        richText->push({.kind = RichText::Element::Kind::lineBreak});
         write(LG::vipFreeTip::houguoqi);
     }
 
     // --- The packs
 
     void request() {
-        if (PD::user.isVip) AM::askVipTime();  // what renews itself may have been paid again
+        if (PD::user.isVip) AM::askVipTime();  // a subscription may have been renewed
         Machine::requestMsg("privilege_goods", {}, ifValid(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return offerRetry();
                                 list_ = reply.data();
@@ -260,31 +266,31 @@ private:
                             }));
     }
 
-    // Without prices the buttons ask for them again.
+    // Until the prices have been loaded, a tap on a button loads them.
     void offerRetry() {
         if (list_.exists()) return;
-        for (const PackButton& place : kPackButtons)
-            ByName(node(place.button)).setText("Text_cost", LG::vipData::askPrice);
+        for (const PackButton& pack : kPackButtons)
+            ByName(node(pack.button)).setText("Text_cost", LG::vipData::askPrice);
     }
 
-    void addItem(Node* place, const Ref<Node>& sample, const AM::RewardItem& goods) {
+    void addItem(Node* parent, const Ref<Node>& sample, const AM::RewardItem& reward) {
         Ref<Node> cell = sample->clone();
         cell->setPosition({});
-        place->addChild(cell);
-        AM::showItem(cell, goods.id, goods.num, this);
+        parent->addChild(cell);
+        AM::showItem(cell, reward.id, reward.num, this);
     }
 
     void showGift() {
         auto row = node("gifts");
         row->removeChildren();
         const std::vector<AM::RewardItem> gifts = AM::rewardItems(list_);
-        for (size_t i = 0; i < std::min(gifts.size(), kGifts); ++i) {
-            addItem(row, gift_, gifts[i]);
+        for (size_t i = 0; i < std::min(gifts.size(), kMaxGifts); ++i) {
+            addItem(row, giftSample_, gifts[i]);
             Skeleton* light =
                 AM::addSpine(row->children().back(), "spine/vipFreeAd/tianjiangtequan", {.playName = "button_fang"});
             if (!light) continue;
             light->setScale(kLightScale);
-            light->setOrder(-1);  // the amounts stay readable
+            light->setOrder(-1);  // behind the amounts
         }
         showVip();
         showClaimed();
@@ -295,21 +301,22 @@ private:
         setText("Button_get", hasUnclaimedGift() ? LG::vipFreeTip::claim : LG::vipFreeTip::claimed);
     }
 
-    void showWeek(const std::vector<AM::RewardItem>& goods) {
+    void showWeek(const std::vector<AM::RewardItem>& rewards) {
         auto row = node("day7GiftBg");
         row->removeChildren();
-        for (size_t i = 0; i < std::min(goods.size(), kGoods); ++i) addItem(row, goods_, goods[i]);
+        for (size_t i = 0; i < std::min(rewards.size(), kMaxItems); ++i) addItem(row, itemSample_, rewards[i]);
     }
 
-    // A chest has a place of its own, and leaves its cell empty.
-    void showMonth(const std::vector<AM::RewardItem>& goods) {
-        for (size_t i = 0; i < kGoods; ++i) {
+    // A chest is shown in a place of its own, so its cell stays empty.
+    void showMonth(const std::vector<AM::RewardItem>& rewards) {
+        for (size_t i = 0; i < kMaxItems; ++i) {
             auto place = node("day30GiftBg/place_" + std::to_string(i + 1));
             place->removeChildren();
-            if (i < goods.size() && !isChest(goods[i]) && GD::items[goods[i].id]) addItem(place, goods_, goods[i]);
+            if (i < rewards.size() && !isChest(rewards[i]) && GD::items[rewards[i].id])
+                addItem(place, itemSample_, rewards[i]);
         }
-        const auto chest = std::ranges::find_if(goods, isChest);
-        showChest(chest == goods.end() ? 0 : chest->id);
+        const auto chest = std::ranges::find_if(rewards, isChest);
+        showChest(chest == rewards.end() ? 0 : chest->id);
     }
 
     void showChest(int64_t id) {
@@ -321,8 +328,8 @@ private:
             if (HallPanel::current()) Panels::open("SkinSelectedChestPanel", {{"chestId", id}, {"isShow", true}});
         });
         std::vector<const Item*> skins;
-        for (const AM::ItemCount& one : AM::ParseItemByStr(GD::items[id]->pram)) {
-            const Item* item = GD::items[one.id];
+        for (const AM::ItemCount& skin : AM::ParseItemByStr(GD::items[id]->pram)) {
+            const Item* item = GD::items[skin.id];
             if (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN) skins.push_back(item);
         }
         setText("Text_3", LG::vipFreeTip::rareSkins + std::to_string(skins.size()) + LG::vipFreeTip::chooseOne);
@@ -334,31 +341,31 @@ private:
         for (size_t i = 0; i < skins.size(); ++i) addSkin(view, *skins[i], height - (double(i) + 0.5) * kSkinRow);
     }
 
-    void addSkin(Node* view, const Item& item, double y) {
+    void addSkin(Node* parent, const Item& item, double y) {
         const auto icon = AM::getItemIcon(item.id);
         if (!icon) return;
-        Ref<Node> row = skin_->clone();
-        row->setPosition({view->width() / 2, y});
-        view->addChild(row);
-        const ByName in(row);
-        in.setText("title", AM::plainName(item.itemName));
-        in.setPicture("frame", icon->itemBg);
-        AM::showItemIcon(in.node<Image>("icon"), *icon, kSkinIconScale);
+        Ref<Node> row = skinSample_->clone();
+        row->setPosition({parent->width() / 2, y});
+        parent->addChild(row);
+        const ByName view(row);
+        view.setText("title", AM::plainName(item.itemName));
+        view.setPicture("frame", icon->itemBg);
+        AM::showItemIcon(view.node<Image>("icon"), *icon, kSkinIconScale);
         row->onClick([this, id = item.id] { AM::awardDetails(this, id); });
     }
 
     void showPrice(int position) {
         const Json& pack = list_["list"][position];
         const ByName button(node(kPackButtons[position].button));
-        const double price = pack["price"].number(), before = pack["oriPrice"].number();
+        const double price = pack["price"].number(), oldPrice = pack["oriPrice"].number();
         button.setText("Text_cost",
                        pack["price"].text() +
                            (kPackButtons[position].isSubscription ? LG::vipData::moneyDingyue : LG::vipData::moneyBuy));
         button.setText("Text_yuanjia", AM::formatText(LG::yuanjia, {pack["oriPrice"]}));
-        for (const char* part : {"Text_yuanjia", "Image_4"}) button.setVisible(part, before > price);
-        if (before > price)
+        for (const char* part : {"Text_yuanjia", "Image_4"}) button.setVisible(part, oldPrice > price);
+        if (oldPrice > price)
             button.setText("Text_zhekou",
-                           Json(std::round(price / before * 100) / 10).text() + LG::vipFreeTip::discount);
+                           Json(std::round(price / oldPrice * 100) / 10).text() + LG::vipFreeTip::discount);
     }
 
     void placeButtons() {
@@ -370,13 +377,16 @@ private:
             once->setVisible(shown.once);
             subscription->setEnabled(!shown.disabled);
             if (subscribed) ByName(subscription).setText("Text_cost", LG::vipData::dingyue);
-            const bool narrow = pair == weekly && shown.subscription && shown.once;  // two in the small suitcase
+            const bool narrow =
+                pair == weekly && shown.subscription && shown.once;  // two buttons in the small suitcase
+            double width = pair == monthly ? kMonthButtonWidth : kWeekButtonWidth;
+            if (narrow) width = kNarrowWidth;
             for (auto button : {subscription, once}) {
-                button->setSize({pair == monthly ? kMonthWidth : narrow ? kNarrow : kWeekWidth, button->height()});
+                button->setSize({width, button->height()});
                 Layouts::refresh(*button);
-                const ByName in(button);
-                if (!in.node("Text_yuanjia")->visible()) in.node("Text_cost")->setY(button->height() / 2);
-                if (narrow) squeeze(button, button == once ? LG::vipData::once : LG::vipData::renews);
+                const ByName view(button);
+                if (!view.node("Text_yuanjia")->visible()) view.node("Text_cost")->setY(button->height() / 2);
+                if (narrow) useNarrowLayout(button, button == once ? LG::vipData::once : LG::vipData::renews);
             }
             const bool terms = PM.isChannel("huawei") && shown.subscription;
             setVisible(kPanels[pair] + std::string("/term"), terms);
@@ -384,12 +394,12 @@ private:
             ByName(once).setVisible("note", !terms || !narrow);
         }
     }
-    static void squeeze(Node* button, const char* note) {
-        const ByName in(button);
-        auto badge = in.node("Image_4");
+    static void useNarrowLayout(Node* button, const char* note) {
+        const ByName view(button);
+        auto badge = view.node("Image_4");
         badge->reparent(button);
-        badge->setPosition(kCorner);
-        in.setText("note", note);
+        badge->setPosition(kNarrowBadgePosition);
+        view.setText("note", note);
     }
 
     // --- Buying
@@ -415,29 +425,29 @@ private:
             goods.weChatProductId = Purchase::of(packs[position + kOnceOffset]).id;
             if (PM.isChannel("huawei")) goods.priceType = kSubscription;
         }
-        auto told = [this](PMG::PayStep step, Purchase::PayType type) {
+        auto onStep = [this](PMG::PayStep step, Purchase::PayType type) {
             if (step == PMG::PayStep::paid) outcome_ = sold;
             soldAsSubscription_ = type != Purchase::weChat;
             if (step == PMG::PayStep::failed) outcome_ = notSold;
         };
         PMG::buy(this, goods,
-                 [position, pack = packs[position], waits = hasUnclaimedGift(),
-                  revives = openType_ == whileReviving](VipFreeAdPanel* here) {
-                     if (here) here->trackSale(position);
+                 [position, pack = packs[position], hadUnclaimedGift = hasUnclaimedGift(),
+                  isReviving = openType_ == whileReviving](VipFreeAdPanel* screen) {
+                     if (screen) screen->trackSale(position);
                      if (position != weekly)
                          AM::checkEvaluateSave(position == weeklyOnce ? PD::evaluateType::recharge6
                                                                       : PD::evaluateType::recharge5);
-                     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, here ? here->hasUnclaimedGift() : waits);
-                     const bool chest = std::ranges::any_of(contentOf(pack), isChest);
-                     AM::showCommonAward(
-                         pack,
-                         {.tipStr = chest ? LG::vipFreeTip::chestInMail : "", .chestsByMail = true, .hidden = !here});
+                     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, screen ? screen->hasUnclaimedGift() : hadUnclaimedGift);
+                     const bool hasChest = std::ranges::any_of(contentOf(pack), isChest);
+                     AM::showCommonAward(pack, {.tipStr = hasChest ? LG::vipFreeTip::chestInMail : "",
+                                                .chestsByMail = true,
+                                                .hidden = !screen});
                      Events::dispatch(TM::UPDATE_RECEIVE_BOX_REWARD_ALL);
-                     if (here) here->showSold(position);
-                     if (revives) Events::dispatch("vipBought");
-                     if (revives && here) here->leave();
+                     if (screen) screen->showSold(position);
+                     if (isReviving) Events::dispatch("vipBought");
+                     if (isReviving && screen) screen->leave();
                  },
-                 {.creditDelay = kPaidDelay, .isSubscription = true, .onStep = told, .onUncertain = AM::askVipTime});
+                 {.creditDelay = kPaidDelay, .isSubscription = true, .onStep = onStep, .onUncertain = AM::askVipTime});
     }
 
     void showSold(int position) {
@@ -447,20 +457,20 @@ private:
         showTime();
     }
 
-    // --- The day's gift
+    // --- The daily gift
 
     void claim() {
         trackClick(claimTapped);
-        auto book = [](const Reply& reply) {
+        auto applyReply = [](const Reply& reply) {
             if (!reply.ok()) return;
             const Json& gift = reply.data();
             std::vector<RewardRow> rows = AM::setAwardData(gift, true);
-            std::swap(rows[0], rows[1]);  // gold first, as on the towel
+            std::swap(rows[0], rows[1]);  // gold first, as in the window
             RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid,
                                                    .callback = UpDressMg::storeAndShowLater(gift["dressInfo"])});
             Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
         };
-        auto show = [this](const Reply& reply) {
+        auto showReply = [this](const Reply& reply) {
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
                 return request();
@@ -468,16 +478,16 @@ private:
             list_.set("isGetReward", 1);
             showClaimed();
         };
-        Machine::claim(node("Button_get"), "vip_daily_reward", {}, {.apply = book, .show = show});
+        Machine::claim(node("Button_get"), "vip_daily_reward", {}, {.apply = applyReply, .show = showReply});
     }
 
     const int openType_;
     const bool wasVip_ = PD::user.isVip;
     Outcome outcome_ = notSold;
-    bool flyBox_ = false;             // a chest is on its way to the mail
-    bool soldAsSubscription_ = true;  // what was sold last; WeChat knows no subscriptions
-    Json list_;                       // as loaded; absent until then
-    Ref<Node> gift_, goods_, skin_;
+    bool flyBox_ = false;             // the month's chest was bought, and the hall shows how it flies to the mail
+    bool soldAsSubscription_ = true;  // true if the last purchase may be a subscription, which WeChat doesn't sell
+    Json list_;                       // the reply with the gift and the packs; absent until loaded
+    Ref<Node> giftSample_, itemSample_, skinSample_;
 };
 
 Panels::Entry entry("VipFreeAdPanel", [](const Json& para) { return make<VipFreeAdPanel>(para); });

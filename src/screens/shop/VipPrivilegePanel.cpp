@@ -1,5 +1,6 @@
-// The VIP levels, which follow all that was ever recharged: how far the next one is, what each brings, and its two
-// gifts, one a day and one for good. PD::VIPConfigInfo holds them.
+// Shows the VIP levels, which depend on all the money that the player has paid: the progress to the next level, and the
+// privileges and the two gifts of each level. One gift is daily, the other can be claimed once. The data are in
+// PD::VIPConfigInfo.
 
 #include <algorithm>
 #include <optional>
@@ -23,15 +24,15 @@
 #include "src/screens/shop/Texts.h"
 
 namespace {
-constexpr int kPage = 1601402, kInView = 12, kFlags = 7;
-constexpr double kLevel = 95.5, kGoodsGap = 6, kTapGapSeconds = 0.5, kLevelTapGapSeconds = 0.2;
+constexpr int kPage = 1601402, kLevelsInView = 12, kFlagPictures = 7;
+constexpr double kLevelWidth = 95.5, kGiftGap = 6, kTapGapSeconds = 0.5, kLevelTapGapSeconds = 0.2;
 enum ClickCode { shopTapped = 1, leftTapped, rightTapped };
-constexpr Vec2 kCrown{164, 410};  // on the snake king's head
-constexpr double kHopOffSeconds = 0.4, kDropOnSeconds = 0.7, kAbove = 260;
+constexpr Vec2 kCrownPosition{164, 410};  // on the head of the snake king
+constexpr double kHopOffSeconds = 0.4, kDropOnSeconds = 0.7, kDropHeight = 260;
 
 struct Gift {
     enum Status { claimable, claimed, unmet };
-    const char *statuses, *link, *node;
+    const char *statusField, *link, *nodeName;
     int clickCode;
 };
 constexpr Gift kGifts[] = {{"dailyRewardLvs", "vvipDailyreward", "mr", 100},
@@ -40,34 +41,34 @@ constexpr Gift kGifts[] = {{"dailyRewardLvs", "vvipDailyreward", "mr", 100},
 struct Level {
     explicit Level(const Json& row) : lv(int(row["lv"].integer())), amount(row["amount"].number()) {
         for (const Json& text : row["desc"]) desc.push_back(text.text());
-        for (const Json& item : row["dailyReward"]) goods[0].push_back({item["id"].integer(), item["num"]});
-        for (const Json& item : row["lvReward"]) goods[1].push_back({item["id"].integer(), item["num"]});
+        for (const Json& item : row["dailyReward"]) gifts[0].push_back({item["id"].integer(), item["num"]});
+        for (const Json& item : row["lvReward"]) gifts[1].push_back({item["id"].integer(), item["num"]});
     }
     int lv;
     double amount;
     std::vector<std::string> desc;
-    std::vector<AM::RewardItem> goods[2];  // as kGifts
+    std::vector<AM::RewardItem> gifts[2];  // in the order of kGifts
 };
 
 int64_t statusOf(const Gift& gift, int lv) {
-    for (const Json& one : PD::VIPConfigInfo[gift.statuses]) {
-        if (one["lv"].integer() == lv) return one["status"].integer();
+    for (const Json& row : PD::VIPConfigInfo[gift.statusField]) {
+        if (row["lv"].integer() == lv) return row["status"].integer();
     }
     return Gift::unmet;
 }
 
-// The hall's button tells whether another gift waits.
+// Also tells the hall whether another gift can be claimed.
 void markClaimed(const Gift& gift, int lv) {
     Json& info = PD::VIPConfigInfo;
-    bool more = false;
+    bool hasClaimable = false;
     for (const Gift& each : kGifts) {
-        Json& statuses = info.ensure(each.statuses);
+        Json& statuses = info.ensure(each.statusField);
         for (int i = 0; i < int(statuses.size()); ++i) {
             if (&each == &gift && statuses[i]["lv"].integer() == lv) statuses.item(i).set("status", Gift::claimed);
-            more |= statuses[i]["status"].integer() == Gift::claimable;
+            hasClaimable |= statuses[i]["status"].integer() == Gift::claimable;
         }
     }
-    info.set("tips", more);
+    info.set("tips", hasClaimable);
     Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "");
 }
 
@@ -104,8 +105,8 @@ public:
 
 private:
     static void trackClick(int what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
-    void showGroups(bool on) {
-        for (const char* group : {"Node_top", "Node_mid", "Node_bottom1", "Node_bottom2"}) setVisible(group, on);
+    void showGroups(bool visible) {
+        for (const char* group : {"Node_top", "Node_mid", "Node_bottom1", "Node_bottom2"}) setVisible(group, visible);
     }
 
     void buildLists() {
@@ -117,13 +118,14 @@ private:
         lines_.build({.host = node("scroll_tq"), .muted = true},
                      [](ListCell& cell, const std::string& text) { showLine(cell, text); });
         for (int i : {0, 1}) {
-            const std::string name = kGifts[i].node;
-            goods_[i].build({.host = node("scroll_" + name), .isVertical = false, .gap = {kGoodsGap, 0}, .muted = true},
-                            [this](ListCell& cell, const AM::RewardItem& goods) {
-                                AM::showItem(cell.node("Image_iconBase"), goods.id, goods.num, this);
-                            });
+            const std::string nodeName = kGifts[i].nodeName;
+            gifts_[i].build(
+                {.host = node("scroll_" + nodeName), .isVertical = false, .gap = {kGiftGap, 0}, .muted = true},
+                [this](ListCell& cell, const AM::RewardItem& item) {
+                    AM::showItem(cell.node("Image_iconBase"), item.id, item.num, this);
+                });
             onTap(
-                "Button_" + name + "Lingqu", [this, i] { claim(i); }, kTapGapSeconds);
+                "Button_" + nodeName + "Lingqu", [this, i] { claim(i); }, kTapGapSeconds);
         }
     }
 
@@ -139,27 +141,27 @@ private:
         });
     }
 
-    // Of the levels the player's own is chosen, unless another one is looked at.
+    // Chooses the level at index `chosen`, by default the player's own.
     void showAll(std::optional<int> chosen = {}) {
         std::vector<Level> levels;
         for (const Json& row : PD::VIPConfigInfo["config"]) levels.emplace_back(row);
         if (levels.empty()) return;
         const auto own = std::ranges::find(levels, PD::getVIPLevel(), &Level::lv);
-        const int at = own == levels.end() ? -1 : int(own - levels.begin());
-        showProgress(levels, at);
+        const int ownIndex = own == levels.end() ? -1 : int(own - levels.begin());
+        showProgress(levels, ownIndex);
         levels_.show(std::move(levels));
-        choose(chosen.value_or(std::max(at, 0)));
+        choose(chosen.value_or(std::max(ownIndex, 0)));
         scrollTo(std::min(chosen_ + 1, int(levels_.records().size()) - 1));
     }
 
-    // --- At the top: the player's own level
+    // --- The player's own level, at the top
 
-    void showProgress(const std::vector<Level>& levels, int at) {
+    void showProgress(const std::vector<Level>& levels, int ownIndex) {
         const int level = PD::getVIPLevel();
         const bool highest = PD::VIPConfigInfo["isMaxLv"].flag();
-        const double paid = PD::VIPConfigInfo["amount"].number();
-        const Level& next = levels[size_t(std::min(at + 1, int(levels.size()) - 1))];
-        const double from = at < 0 ? 0 : levels[size_t(at)].amount;
+        const double paidMoney = PD::VIPConfigInfo["amount"].number();
+        const Level& next = levels[size_t(std::min(ownIndex + 1, int(levels.size()) - 1))];
+        const double from = ownIndex < 0 ? 0 : levels[size_t(ownIndex)].amount;
         setVisible("Image_noVip", level <= 0);
         setVisible("icon_cur", level > 0);
         setVisible("Image_maxVip", highest);
@@ -170,14 +172,14 @@ private:
         setVisible("Node_bartip1", level > 0 && !highest);
         setVisible("Node_bartip2", level <= 0);
         setVisible("Node_bartip3", highest);
-        node<Bar>("bar")->setPercent(highest ? 100 : AM::percent(paid - from, next.amount - from));
+        node<Bar>("bar")->setPercent(highest ? 100 : AM::percent(paidMoney - from, next.amount - from));
         for (const std::string tip : {"Node_bartip1/", "Node_bartip2/"}) {
-            setText(tip + "moneyCount", Json(next.amount - paid).text() + LG::vipPrivilege::yuan + ",");
+            setText(tip + "moneyCount", Json(next.amount - paidMoney).text() + LG::vipPrivilege::yuan + ",");
             setText(tip + "vipLevel", "VIP" + std::to_string(next.lv));
         }
     }
 
-    // A new one is put on where the player sees it: when the shop has closed.
+    // While the shop covers the crown, waits until the shop has closed, so that the player sees the new one.
     void wearCrown(int level) {
         Node* shop = child("ShopPanel");
         if (shop && crownLevel_ >= 0) {
@@ -195,8 +197,8 @@ private:
         auto drop = [crown, wear] {
             wear();
             crown->setOpacity(255);
-            crown->setPosition({kCrown.x, kCrown.y + kAbove});
-            crown->run(Act::ease(Ease::bounceOut, Act::moveTo(kDropOnSeconds, kCrown)));
+            crown->setPosition({kCrownPosition.x, kCrownPosition.y + kDropHeight});
+            crown->run(Act::ease(Ease::bounceOut, Act::moveTo(kDropOnSeconds, kCrownPosition)));
         };
         crown->stopActions();
         crown->run(Act::sequence(
@@ -209,26 +211,28 @@ private:
         const bool chosen = cell.idx == chosen_;
         cell.setVisible("nor", !chosen);
         cell.setVisible("sel", chosen);
-        cell.setPicture("nor", "viplevels/flag-" + std::to_string(cell.idx % kFlags + 1));
-        for (const char* look : {"nor/level", "sel/level"}) cell.setText(look, "VIP" + std::to_string(level.lv));
+        cell.setPicture("nor", "viplevels/flag-" + std::to_string(cell.idx % kFlagPictures + 1));
+        for (const char* label : {"nor/level", "sel/level"}) cell.setText(label, "VIP" + std::to_string(level.lv));
         cell.setVisible("arrow", size_t(cell.idx) + 1 < levels_.records().size());
         cell.setVisible("red", std::ranges::any_of(kGifts, [&](const Gift& gift) {
                             return statusOf(gift, level.lv) == Gift::claimable;
                         }));
     }
 
-    void browse(int by, int what) {
-        trackClick(what);
+    void browse(int step, int clickCode) {
+        trackClick(clickCode);
         const int count = int(levels_.records().size());
         if (count == 0) return;
-        choose((chosen_ + by + count) % count);
+        choose((chosen_ + step + count) % count);
         scrollTo(chosen_);
     }
-    // The last one in view, once it is beyond the first that fit.
-    void scrollTo(int index) { levels_.list()->table().setOffset({-kLevel * std::max(0, index + 1 - kInView), 0}); }
+    // Scrolls until the level is the last one in view. The first levels are in view anyway.
+    void scrollTo(int index) {
+        levels_.list()->table().setOffset({-kLevelWidth * std::max(0, index + 1 - kLevelsInView), 0});
+    }
 
     void choose(int index) {
-        if (size_t(index) >= levels_.records().size()) return;  // a reply may bring none
+        if (size_t(index) >= levels_.records().size()) return;  // the reply may contain no levels
         chosen_ = index;
         levels_.refresh();
         const Level& level = levels_.records()[size_t(index)];
@@ -238,12 +242,12 @@ private:
         setText("lev_title", name + LG::vipPrivilege::levelGift);
         lines_.show(level.desc);
         for (int i : {0, 1}) {
-            goods_[i].show(level.goods[i]);
+            gifts_[i].show(level.gifts[i]);
             showStatus(kGifts[i], level.lv);
         }
     }
 
-    // "无尽模式长度加成[5%]": what stands in brackets is set off.
+    // In "无尽模式长度加成[5%]", the text in brackets has a label of its own.
     static void showLine(ListCell& cell, const std::string& text) {
         const size_t open = text.find('['), end = open == std::string::npos ? open : text.find(']', open);
         cell.setText("Text_mes", text.substr(0, open));
@@ -252,18 +256,18 @@ private:
 
     void showStatus(const Gift& gift, int lv) {
         const int64_t status = statusOf(gift, lv);
-        const std::string button = std::string("Button_") + gift.node;
+        const std::string button = std::string("Button_") + gift.nodeName;
         setVisible(button + "Lingqu", status != Gift::claimed);
         setVisible(button + "have", status == Gift::claimed);
         node(button + "Lingqu")->setEnabled(status == Gift::claimable);
     }
 
-    void claim(int which) {
+    void claim(int index) {
         if (size_t(chosen_) >= levels_.records().size()) return;
-        const Gift& gift = kGifts[which];
+        const Gift& gift = kGifts[index];
         const int lv = levels_.records()[size_t(chosen_)].lv;
         trackClick(gift.clickCode + lv);
-        AM::claimAward(node(std::string("Button_") + gift.node + "Lingqu"), gift.link, {{"lv", lv}},
+        AM::claimAward(node(std::string("Button_") + gift.nodeName + "Lingqu"), gift.link, {{"lv", lv}},
                        {.onGranted = [&gift, lv](const Json&) { markClaimed(gift, lv); },
                         .onSuccess = [this] { choose(chosen_); },
                         .reload = [this] { request(chosen_); }});
@@ -271,9 +275,9 @@ private:
 
     ListOf<Level> levels_;
     ListOf<std::string> lines_;
-    ListOf<AM::RewardItem> goods_[2];
+    ListOf<AM::RewardItem> gifts_[2];
     int chosen_ = 0;
-    int crownLevel_ = -1;  // whose crown is on; none yet
+    int crownLevel_ = -1;  // VIP level of the crown on show; -1 before the first one
 };
 
 Panels::Entry entry("VipPrivilegePanel", [](const Json&) { return make<VipPrivilegePanel>(); });

@@ -1,4 +1,5 @@
-// One yuan opens the paid rewards of several days; the free ones come anyway. One button claims all that is due.
+// For one yuan, the player unlocks the paid rewards of several days. The free rewards come without payment. One button
+// claims everything that is due.
 
 #include <algorithm>
 #include <cmath>
@@ -28,15 +29,14 @@
 
 namespace {
 constexpr int kPage = 1602901, kClaimedPage = 1602902;
-constexpr double kDayWidth = 220, kFadeStart = 10, kFadeEnd = 18, kDragged = 3, kTapGapSeconds = 0.5,
+constexpr double kDayWidth = 220, kFadeStart = 10, kFadeEnd = 18, kMaxTapMove = 3, kTapGapSeconds = 0.5,
                  kSnakeScale = 1.25;
-constexpr double kCoinDropSeconds = 0.45, kCoinDropDistance = 88,
-                 kLockInterval = 0.2;  // the coin, then lock after lock
-enum ClickCode { claimTapped = 1, buys, bought };
+constexpr double kCoinDropSeconds = 0.45, kCoinDropDistance = 88, kLockInterval = 0.2;
+enum ClickCode { claimTapped = 1, buyTapped, bought };
 
 struct Reward {
     enum Status { locked, claimable, claimed };
-    AM::RewardItem goods;
+    AM::RewardItem item;
     int64_t status;
 };
 struct Day {
@@ -68,12 +68,15 @@ public:
             AM::showNextPop();
         });
         setVisible("btn_lq/Image_526", false);
-        onTap("btn_lq", [this] { claimable_ ? claim() : TipMg::showTip(LG::oneYuanRecharge::lqTip); });
+        onTap("btn_lq", [this] {
+            if (claimable_) claim();
+            else TipMg::showTip(LG::oneYuanRecharge::lqTip);
+        });
         onTap("btn_cz", [this] { buy(); });
-        auto train = node("xbg2");  // up to the right edge of wider screens
-        const double more = AM::getGapSize().width;
-        train->setSize({train->width() + more, train->height()});
-        train->setX(train->x() + more / 2);
+        auto train = node("xbg2");  // reaches the right edge also on wide screens
+        const double extraWidth = AM::getGapSize().width;
+        train->setSize({train->width() + extraWidth, train->height()});
+        train->setX(train->x() + extraWidth / 2);
         days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .muted = true},
                     [this](ListCell& cell, const Day& day) { showDay(cell, day); });
         days_.list()->table().setBounce(false);
@@ -85,27 +88,29 @@ public:
 private:
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("yi_yuan_index", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    const Json& track = reply.data();
-                                    day_ = int(track["day"].integer(1));
-                                    unlocked_ = track["isUnlock"].flag();
-                                    worth_ = track["diamondsValue"].text();
-                                    goods_ = Purchase::of(track["goods"][0]);
-                                    std::vector<Day> days;
-                                    for (const Json& day : track["rewards"]) days.emplace_back(day);
-                                    claimable_ = std::ranges::any_of(days, &Day::hasUnclaimedReward);
-                                    days_.show(std::move(days));
-                                    setVisible("coin", !unlocked_);
-                                    showTrack();
-                                }));
+            Machine::requestMsg("yi_yuan_index", {}, ifValid(this, [this](const Reply& reply) { onLoaded(reply); }));
         });
+    }
+
+    void onLoaded(const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        const Json& data = reply.data();
+        day_ = int(data["day"].integer(1));
+        unlocked_ = data["isUnlock"].flag();
+        worth_ = data["diamondsValue"].text();
+        goods_ = Purchase::of(data["goods"][0]);
+        std::vector<Day> days;
+        for (const Json& day : data["rewards"]) days.emplace_back(day);
+        claimable_ = std::ranges::any_of(days, &Day::hasUnclaimedReward);
+        days_.show(std::move(days));
+        setVisible("coin", !unlocked_);
+        showTrack();
     }
 
     void showTrack() {
         scrollToToday();
         if (!days_.records().empty()) {
-            const int64_t prize = days_.records().front().paid.goods.id;
+            const int64_t prize = days_.records().front().paid.item.id;
             showSnakeAt(node("leftBg/skin"), prize, kSnakeScale);
             AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("leftBg/name"), prize);
         }
@@ -118,19 +123,19 @@ private:
 
     void scrollToToday() {
         const double view = node("xbg2")->width();
-        const double all = kDayWidth * double(days_.records().size()), middle = kDayWidth * day_ - kDayWidth / 2;
-        const bool last = all - middle <= view / 2;
-        days_.list()->table().setOffset({-(last ? all - view : std::max(0.0, middle - view / 2)), 0});
-        days_.alignRight(last);
+        const double totalWidth = kDayWidth * double(days_.records().size()), todayX = kDayWidth * day_ - kDayWidth / 2;
+        const bool isNearEnd = totalWidth - todayX <= view / 2;
+        days_.list()->table().setOffset({-(isNearEnd ? totalWidth - view : std::max(0.0, todayX - view / 2)), 0});
+        days_.alignRight(isNearEnd);
     }
 
-    // A wagon that leaves behind the locomotive isn't cut off in mid-air.
+    // Wagons that pass behind the locomotive fade out. Otherwise, they would be cut off in mid-air.
     void fadePassedWagons() {
         const TableView& table = days_.list()->table();
         for (const Ref<TableCell>& wagon : table.cells()) {
-            const double gone = -(table.offset().x + wagon->x());
-            wagon->setVisible(gone < kFadeEnd);
-            wagon->setOpacity(int(255 * std::min(1.0, (kFadeEnd - gone) / (kFadeEnd - kFadeStart))));
+            const double hiddenWidth = -(table.offset().x + wagon->x());
+            wagon->setVisible(hiddenWidth < kFadeEnd);
+            wagon->setOpacity(int(255 * std::min(1.0, (kFadeEnd - hiddenWidth) / (kFadeEnd - kFadeStart))));
         }
     }
 
@@ -142,17 +147,17 @@ private:
     }
 
     void showReward(Node* place, const Reward& reward, int day) {
-        const ByName in(place);
-        in.setText("titleText", "第" + std::to_string(day) + "天");
-        in.setVisible("lock", reward.status == Reward::locked);
-        in.setVisible("mask", reward.status == Reward::claimed);
-        AM::setItemDataSimple(place, reward.goods.id, reward.goods.num);
-        if (const auto icon = AM::getItemIcon(reward.goods.id)) in.setPicture("frame", icon->itemBg);
-        // A drag of the train is no tap.
-        place->onTouch([this, id = reward.goods.id](TouchPhase phase, const Touch&) {
+        const ByName view(place);
+        view.setText("titleText", "第" + std::to_string(day) + "天");
+        view.setVisible("lock", reward.status == Reward::locked);
+        view.setVisible("mask", reward.status == Reward::claimed);
+        AM::setItemDataSimple(place, reward.item.id, reward.item.num);
+        if (const auto icon = AM::getItemIcon(reward.item.id)) view.setPicture("frame", icon->itemBg);
+        // If the player has dragged the train, the touch isn't a tap.
+        place->onTouch([this, id = reward.item.id](TouchPhase phase, const Touch&) {
             const double x = days_.list()->table().offset().x;
             if (phase == TouchPhase::began) offsetAtTouch_ = x;
-            if (phase != TouchPhase::ended || std::abs(x - offsetAtTouch_) > kDragged) return;
+            if (phase != TouchPhase::ended || std::abs(x - offsetAtTouch_) > kMaxTapMove) return;
             AM::playSound(TM::CLICK_BUT);
             if (AM::getButtonState(kTapGapSeconds)) AM::awardDetails(this, id);
         });
@@ -160,25 +165,25 @@ private:
 
     void claim() {
         trackClick(claimTapped);
-        auto booked = [](const Json&) { showHallDot(false); };
-        auto shown = [this] {
+        auto onGranted = [](const Json&) { showHallDot(false); };
+        auto onSuccess = [this] {
             Machine::trackPage(kClaimedPage, GPD::TYPE_SHOW);
             claimable_ = false;
             showTrack();
             request();
         };
         AM::claimAward(node("btn_lq"), "yi_yuan_reward", {},
-                       {.onGranted = booked, .onSuccess = shown, .reload = [this] { request(); }});
+                       {.onGranted = onGranted, .onSuccess = onSuccess, .reload = [this] { request(); }});
     }
 
     void buy() {
-        if (goods_.id == 0) return request();  // it could not be loaded
-        trackClick(buys);
-        auto paid = [](OneYuanRecharge* here) {
+        if (goods_.id == 0) return request();  // the offer hasn't been loaded
+        trackClick(buyTapped);
+        auto onPaid = [](OneYuanRecharge* screen) {
             showHallDot(true);
-            if (here) here->unlock();
+            if (screen) screen->unlock();
         };
-        PMG::buy(this, goods_, paid, {.onUncertain = [this] { request(); }});
+        PMG::buy(this, goods_, onPaid, {.onUncertain = [this] { request(); }});
     }
 
     void unlock() {

@@ -14,23 +14,24 @@ constexpr int kOn = 1, kToday = 1, kVideo = 1;
 
 PD::ResetAtLogin resetState([] { SignDataMg::signData = {}; });
 
-// Without it the hall has no way to the sign-in: it is asked for until it comes, beside the play.
-int next = 0;
-void requestSign(std::function<void()> failed, bool again = false) {
-    constexpr double kAsksAgain = 3;
-    auto answered = [failed = std::move(failed), again](const Reply& reply) {
+// The hall shows its button only when the data have been loaded. So a failed request is repeated in the background,
+// unless the caller handles failures.
+int retryTimer = 0;
+void requestSign(std::function<void()> onFailed, bool isRetry = false) {
+    constexpr double kRetrySeconds = 3;
+    auto onReply = [onFailed = std::move(onFailed), isRetry](const Reply& reply) {
         if (reply.ok()) return SignDataMg::initSignData(reply.data());
-        if (!again) TipMg::showTip(reply.message());
-        if (failed) return failed();
-        SchedulerUtils::unschedule(next);
-        next = SchedulerUtils::scheduleOnce([] { requestSign({}, true); }, kAsksAgain);
+        if (!isRetry) TipMg::showTip(reply.message());
+        if (onFailed) return onFailed();
+        SchedulerUtils::unschedule(retryTimer);
+        retryTimer = SchedulerUtils::scheduleOnce([] { requestSign({}, true); }, kRetrySeconds);
     };
-    Machine::requestMsg("sign_index", {}, answered, {.withAnimi = !again});
+    Machine::requestMsg("sign_index", {}, onReply, {.withAnimi = !isRetry});
 }
 }  // namespace
 
 namespace SignDataMg {
-void requestData(std::function<void()> failed) { requestSign(std::move(failed)); }
+void requestData(std::function<void()> onFailed) { requestSign(std::move(onFailed)); }
 
 void initSignData(const Json& data) {
     signData = data;
@@ -39,13 +40,13 @@ void initSignData(const Json& data) {
     SchedulerUtils::runWithNextFrame([] { Events::dispatch(TM::UPDATE_SIGN); });
 }
 
-bool open() { return PD::state.sign_status == nothing; }
+bool open() { return PD::state.sign_status == unclaimed; }
 bool hasRedDot() {
-    auto doubles = [](const Json& day) { return isToday(day) && hasAdBonus(day); };
-    return open() || (PD::state.sign_status == once && std::ranges::any_of(signData["sign"], doubles));
+    auto hasBonusToday = [](const Json& day) { return isToday(day) && hasAdBonus(day); };
+    return open() || (PD::state.sign_status == claimedOnce && std::ranges::any_of(signData["sign"], hasBonusToday));
 }
 
 bool isToday(const Json& day) { return day["today"].integer() == kToday; }
 bool hasAdBonus(const Json& day) { return PM.advOpen && day["video"].integer() == kVideo; }
-bool isClaimed(const Json& day) { return day["status"].integer() != nothing; }
+bool isClaimed(const Json& day) { return day["status"].integer() != unclaimed; }
 }  // namespace SignDataMg

@@ -1,21 +1,21 @@
 #pragma once
-// SignDataMg: the sign-in of the day. The hall's button, red dot and pop-up follow it, and so does the sign-in window:
-// UPDATE_SIGN tells of news.
+// SignDataMg: the data of the daily sign-in, for its window and for the hall's button, red dot and popup. Dispatches
+// UPDATE_SIGN when they change.
 
 #include <functional>
 
 #include "engine/io/Json.h"
 
 namespace SignDataMg {
-inline Json signData;  // the last answer; absent until the first one of a login
-void requestData(std::function<void()> failed = {});
+inline Json signData;  // the last reply; absent until the first one after a login
+void requestData(std::function<void()> onFailed = {});
 void initSignData(const Json& data);
-bool open();       // today is not claimed yet: reason enough for the window to open by itself
-bool hasRedDot();  // something of it is left, for an advert, too: the red dot
+bool open();       // today's reward hasn't been claimed
+bool hasRedDot();  // today's reward can still be claimed, or multiplied by watching an ad
 
 // --- A day of `signData`
-enum ClaimProgress { nothing, once, all };  // its `status`
+enum ClaimProgress { unclaimed, claimedOnce, claimedFully };  // `status` of a day; fully: with the ad bonus
 bool isToday(const Json& day);
-bool hasAdBonus(const Json& day);  // more of its reward for an advert
-bool isClaimed(const Json& day);   // with the advert or without
+bool hasAdBonus(const Json& day);  // an ad multiplies the day's reward
+bool isClaimed(const Json& day);   // with or without the ad bonus
 }  // namespace SignDataMg

@@ -1,6 +1,6 @@
-// The daily sign-in: a week of rewards, one a day, and a great one at its end. Today's is claimed as it is, or several
-// times over for an advert: at once, or the rest of it afterwards. Which day it is, what it brings and what is left to
-// claim is the server's to say (SignDataMg).
+// The window of the daily sign-in: a week with a reward for each day, and a great one for the last. Today's reward can
+// be claimed as it is, or multiplied by watching an ad, at once or afterwards. The server decides which day it is and
+// what can be claimed (SignDataMg).
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
@@ -37,18 +37,19 @@ constexpr Words quxiaoptlq = "取消勾选，普通领取", gouxuan = "勾选可
 
 namespace {
 using SignDataMg::signData;
-constexpr int kPage = 1400002, kCheckedClick = 1002, kUncheckedClick = 1001;  // the page, and the taps on its tick
+constexpr int kPage = 1400002, kCheckedClick = 1002, kUncheckedClick = 1001;  // the last two: taps on the check box
 constexpr int kCells = 6, kLastDay = 7;
 constexpr int kMaxPrizes = 3;  // of the last day
 
 enum Prize { coins = 1, diamonds, skin, killSkin };  // a reward's `type`
-constexpr double kSkinInCell = 1, kKillSkinInCell = 0.75, kKillSkinOnStage = 0.6, kSnakeOnStage = 1;
-constexpr double kTodaysFlower = 1.3;                                         // as large as the others
-constexpr double kOpenDelay = 0.25, kOpenSeconds = 0.5, kOpeningScale = 0.7;  // the last: how large it is by then
+constexpr double kSkinCellScale = 1, kKillSkinCellScale = 0.75, kKillSkinStageScale = 0.6, kSnakeStageScale = 1;
+constexpr double kTodayScale = 1.3;  // today's cell beside the others
+// `kOpeningScale` is the width of today's flower when it begins to open.
+constexpr double kOpenDelay = 0.25, kOpenSeconds = 0.5, kOpeningScale = 0.7;
 
-// The snake has come by all flowers so far, in waves.
-constexpr double kSnakeStarts = 28, kWaveMiddle = 282, kWaveHeight = -85, kFirstLow = 250, kHalfWave = 145;
-constexpr double kHeadUp = 182, kHeadUpABud = 108, kBesideLastDay = 905;
+// The snake winds past all flowers up to today's.
+constexpr double kSnakeStartX = 28, kWaveMiddleY = 282, kWaveHeight = -85, kFirstLowX = 250, kHalfWaveLength = 145;
+constexpr double kHeadAboveFlower = 182, kHeadAboveBud = 108, kLastDayX = 905;
 constexpr double kGlideDelay = 0.5, kGlideSeconds = 1.1;
 
 constexpr double kBobDistance = 20, kStampStartScale = 2.2, kStampSeconds = 0.25;
@@ -58,9 +59,11 @@ constexpr int kCountSteps = 10;
 
 struct ClaimOption {
     const char* button;
-    int signt;       // as the server knows it
-    const char* ad;  // its placement; "": none
-    int clickCode;  // with the day: what is counted. Tenfold and 1 more: the advert was watched; 2 more: a VIP needs none
+    int signt;       // the server's number for it
+    const char* ad;  // placement; empty without an ad
+    // Analytics get this number plus the day. After the ad, they also get ten times the sum plus 1, or plus 2 for a VIP,
+    // who needs no ad.
+    int clickCode;
 };
 constexpr ClaimOption kPlain{"btn_reward", 0, "", 10};
 constexpr ClaimOption kAgain{"btn_reward_again", 1, "vidqdzlyc", 90};
@@ -73,49 +76,49 @@ bool isMoney(const Json& reward) {
 
 std::string times(int64_t amount) { return "x" + std::to_string(amount); }
 
-// What a claim has brought is the player's, wherever they are by then.
+// Credits the reward, even if the window has been closed.
 void creditReward(const Reply& reply) {
     if (!reply.ok()) return;
     AM::setAwardData(reply.data()["reward"], true);
-    UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);  // books; shown with the rewards
+    UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);  // only stores the gain; `onClaimed` shows the popups
     HallPanel* hall = HallPanel::current();
     if (!hall) return;
     SignDataMg::requestData();
-    if (PD::day7Icon.onoff) hall->refushHall();  // one of its tasks may be done
+    if (PD::day7Icon.onoff) hall->refushHall();  // the sign-in may complete a task of the first seven days
 }
 
 std::vector<RewardRow> rewardRows(const Json& reward) {
     std::vector<RewardRow> rows = AM::setAwardData(reward);
-    for (const Json& won : reward["skins"]) {
-        const int64_t type = won["type"].integer();
+    for (const Json& gain : reward["skins"]) {
+        const int64_t type = gain["type"].integer();
         if (type != 1 && type != 2) continue;
-        const bool owned = won["first"].integer() == 1;
-        rows.push_back(Json::list({type == 1 ? TM::SKIN_TYPE : TM::SKILL_SKIN_TYPE, won["skin_id"].integer(),
-                                   owned ? std::max<int64_t>(0, won["reward"]["debris"].integer()) : 0}));
+        const bool owned = gain["first"].integer() == 1;
+        rows.push_back(Json::list({type == 1 ? TM::SKIN_TYPE : TM::SKILL_SKIN_TYPE, gain["skin_id"].integer(),
+                                   owned ? std::max<int64_t>(0, gain["reward"]["debris"].integer()) : 0}));
     }
     return rows;
 }
 
 class SignPanel : public BaseGame {
 public:
-    // `isPop`: it opens by itself, and only to show that something can be claimed.
+    // `isPop`: the hall opens the window by itself. Then it closes at once if today's reward has been claimed.
     explicit SignPanel(bool isPop) : isPop_(isPop), checked_(!PM.isChannel("xiaomi_new")) {}
 
     void onEnter() override {
         if (isPop_ && signData.exists() && !SignDataMg::open()) return leave();
         using Lock = PD::funcLockStateEnums;
         if (PD::getFuncState(PD::funcEnums::ActSign) < Lock::End) PD::setFuncState(PD::funcEnums::ActSign, Lock::End);
-        for (const ClaimOption& way : {kMultiple, kAgain}) AM::preloadAd(way.ad);
+        for (const ClaimOption& option : {kMultiple, kAgain}) AM::preloadAd(option.ad);
         load("sign/csb/signpanel.csb");
         wireButtons();
         listen(TM::UPDATE_SIGN, [this] { update(); });
         after(0, [this] {
-            // It would wait unseen for ever, and keep all other windows from opening.
+            // If this fails, the window is still hidden, and would keep all others from opening.
             SignDataMg::requestData(ifValid(this, [this] {
                 if (!visible()) leave();
             }));
         });
-        PD::state.sign_pop = true;  // once left, it does not come back by itself
+        PD::state.sign_pop = true;  // during this login, the hall doesn't open the window by itself again
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
         showButton(nullptr);
         setVisible("selectLayou", false);
@@ -126,15 +129,16 @@ public:
     }
 
 private:
-    // Its buttons are silent: what they bring has a sound of its own.
+    // The buttons make no sound, because the rewards do.
     void wireButtons() {
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("btn_close"), {1, 1});
         for (const char* name : {"btn_close", "btn_tomorrow"}) node(name)->onClick([this] { leave(); });
-        for (const ClaimOption& way : {kPlain, kAgain, kMultiple})
-            node(way.button)->onClick([this, way] { claim(way); });
+        for (const ClaimOption& option : {kPlain, kAgain, kMultiple})
+            node(option.button)->onClick([this, option] { claim(option); });
         node("selectLayou")->onClick([this] { toggleCheckBox(); });
-        for (const ClaimOption& way : {kMultiple, kAgain}) AM::checkAdState(ByName(node(way.button)).node("Image_16"));
+        for (const ClaimOption& option : {kMultiple, kAgain})
+            AM::checkAdState(ByName(node(option.button)).node("Image_16"));
     }
 
     void leave() {
@@ -144,7 +148,9 @@ private:
     }
 
     void update() {
-        if (std::exchange(isPop_, false) && !SignDataMg::open()) return leave();
+        const bool openedByItself = isPop_;
+        isPop_ = false;
+        if (openedByItself && !SignDataMg::open()) return leave();
         if (!visible()) AM::nodeAction(node("bg"));
         setVisible(true);
         render();
@@ -163,109 +169,121 @@ private:
         }
         if (today) today_ = today;
         hasAdBonus_ = today && SignDataMg::hasAdBonus(days[today - 1]);
-        const int firstOpen = today && today <= kCells ? today : kLastDay;  // what lies before it is over
-        for (int day = 1; day <= kCells; ++day) showDay(day, days[day - 1], day < firstOpen);
+        const int firstDay = today && today <= kCells ? today : kLastDay;  // earlier days are over
+        for (int day = 1; day <= kCells; ++day) showDay(day, days[day - 1], day < firstDay);
         showLastDay(days[kLastDay - 1]);
         targetDay_ = today ? std::min(kLastDay, today + SignDataMg::isClaimed(days[today - 1])) : kLastDay;
         if (!showingReward_) placeSnake(targetDay_);
-        int guest = 0;  // on the near leaf, another one each day
-        for (const Ref<Node>& one : node("guests")->children()) one->setVisible(++guest == today_);
+        int number = 0;  // on the leaf in front, another animal each day
+        for (const Ref<Node>& animal : node("guests")->children()) animal->setVisible(++number == today_);
         showClaims();
     }
 
-    // It looks over today's flower, and over tomorrow's once this one is claimed; at the end it is at the last day's
-    // side. `at` may lie between two days.
-    void placeSnake(double at) {
-        snakeDay_ = at;
-        auto wave = [](double x) { return kWaveMiddle + kWaveHeight * std::cos(kPi * (x - kFirstLow) / kHalfWave); };
-        auto lookout = [this, &wave](int day) -> Vec2 {
-            if (day >= kLastDay) return {kBesideLastDay, wave(kBesideLastDay)};
-            return node("node_" + std::to_string(day))->position() + Vec2{0, day == today_ ? kHeadUp : kHeadUpABud};
+    // Puts the snake's head above today's flower, above tomorrow's when today's reward has been claimed, or beside the
+    // last day. A fraction lies between two days.
+    void placeSnake(double position) {
+        snakeDay_ = position;
+        auto wave = [](double x) {
+            return kWaveMiddleY + kWaveHeight * std::cos(kPi * (x - kFirstLowX) / kHalfWaveLength);
         };
-        const int day = int(at);
-        const double way = at - day, up = (1 - 2 * way) * (1 - 2 * way);  // between two flowers it swims
-        const Vec2 from = lookout(day), to = lookout(day + 1), head = from + (to - from) * way;
-        Node* face = AM::showCrawl({.parent = node("snake"), .line = wave, .from = kSnakeStarts, .to = head.x});
-        setVisible("light", at < kLastDay);
-        if (at >= kLastDay) return;
-        face->setPosition({head.x, wave(head.x) + (head.y - wave(head.x)) * up});
-        node("light")->setPosition(head - Vec2{0, kHeadUp / 2});
+        auto headPosition = [this, &wave](int number) -> Vec2 {
+            if (number >= kLastDay) return {kLastDayX, wave(kLastDayX)};
+            return node("node_" + std::to_string(number))->position() +
+                   Vec2{0, number == today_ ? kHeadAboveFlower : kHeadAboveBud};
+        };
+        const int previousDay = int(position);
+        // 1 above a flower, 0 halfway between two
+        const double fraction = position - previousDay, lift = (1 - 2 * fraction) * (1 - 2 * fraction);
+        const Vec2 from = headPosition(previousDay), to = headPosition(previousDay + 1),
+                   head = from + (to - from) * fraction;
+        Node* face = AM::showCrawl({.parent = node("snake"), .line = wave, .from = kSnakeStartX, .to = head.x});
+        setVisible("light", position < kLastDay);
+        if (position >= kLastDay) return;
+        face->setPosition({head.x, wave(head.x) + (head.y - wave(head.x)) * lift});
+        node("light")->setPosition(head - Vec2{0, kHeadAboveFlower / 2});
     }
 
-    void glideOn() {
+    void moveSnakeOn() {
         showingReward_ = false;
         if (snakeDay_ == targetDay_) return;
-        node("snake")->run(Act::sequence(
-            {Act::wait(kGlideDelay), Act::ease(Ease::inOut2, Act::change(kGlideSeconds, snakeDay_, targetDay_,
-                                                                         [this](double at) { placeSnake(at); }))}));
+        node("snake")->run(
+            Act::sequence({Act::wait(kGlideDelay),
+                           Act::ease(Ease::inOut2, Act::change(kGlideSeconds, snakeDay_, targetDay_,
+                                                               [this](double position) { placeSnake(position); }))}));
     }
 
-    void showDay(int number, const Json& day, bool past) {
+    void showDay(int number, const Json& day, bool isPast) {
         auto place = node("node_" + std::to_string(number));
         place->removeChildren();
         Ref<Node> cell = day.exists() ? Layouts::load("sign/csb/sign_node.csb") : nullptr;
         if (!cell) return;
         place->addChild(cell);
         const ByName view(cell);
-        const bool done = SignDataMg::isClaimed(day), today = SignDataMg::isToday(day);
+        const bool isClaimed = SignDataMg::isClaimed(day), isToday = SignDataMg::isToday(day);
         view.setText("txt_daynum", LG::signTip::di + std::to_string(number) + LG::signTip::tian);
-        view.setVisible("img_yilingqu", done);
-        view.setVisible("img_yiguoqi", past && !done);
-        for (const char* light : {"aniNode1", "aniNode2"}) view.setVisible(light, today && !done);
-        view.setPicture("flower", (past || today ? "sign/open-" : "sign/bud-") + std::to_string(number));
-        cell->setScale(today ? kTodaysFlower : 1);
-        if (today && !std::exchange(flowerOpened_, true)) {  // before the player's eyes
-            auto flower = view.node<Image>("flower");
-            const double size = flower->scaleX();
-            flower->setPicture("sign/bud-" + std::to_string(number));
-            flower->run(Act::sequence({Act::wait(kOpenDelay), Act::call([flower = flower.get(), number, size] {
-                                           flower->setPicture("sign/open-" + std::to_string(number));
-                                           flower->setScale(size * kOpeningScale, size);
-                                       }),
-                                       Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, size))}));
+        view.setVisible("img_yilingqu", isClaimed);
+        view.setVisible("img_yiguoqi", isPast && !isClaimed);
+        for (const char* light : {"aniNode1", "aniNode2"}) view.setVisible(light, isToday && !isClaimed);
+        view.setPicture("flower", (isPast || isToday ? "sign/open-" : "sign/bud-") + std::to_string(number));
+        cell->setScale(isToday ? kTodayScale : 1);
+        if (isToday && !flowerOpened_) {
+            flowerOpened_ = true;
+            openFlower(view.node<Image>("flower"), number);
         }
-        view.setPicture("bg", today ? "sign/yellow_bg.png" : "sign/blue_bg.png");
-        view.setPicture("img_day", today ? "sign/yello_day.png" : "sign/blue_day.png");
-        view.setPicture("tip", today ? "sign/killSkinTip1.png" : "sign/killSkinTip2.png");
-        view.node<BitmapText>("prop_num")->setFont(today ? "sign/qiaodaoer.fnt" : "sign/qiandao.fnt");
+        view.setPicture("bg", isToday ? "sign/yellow_bg.png" : "sign/blue_bg.png");
+        view.setPicture("img_day", isToday ? "sign/yello_day.png" : "sign/blue_day.png");
+        view.setPicture("tip", isToday ? "sign/killSkinTip1.png" : "sign/killSkinTip2.png");
+        view.node<BitmapText>("prop_num")->setFont(isToday ? "sign/qiaodaoer.fnt" : "sign/qiandao.fnt");
 
         const Json& reward = day["reward"][0];
         view.setVisible("tip", reward["type"].integer() == killSkin);
-        showPrize(view, reward, kKillSkinInCell);
-        if (PD::state.sign_status == SignDataMg::once && isMoney(reward))
+        showPrize(view, reward, kKillSkinCellScale);
+        if (PD::state.sign_status == SignDataMg::claimedOnce && isMoney(reward))
             view.setText("prop_num", times(reward["val"].integer() * std::max<int64_t>(1, multiple_ - 1)));
-        if (today) addMultipliedAmount(view, reward);
+        if (isToday) addMultipliedAmount(view, reward);
+    }
+
+    // The player sees today's flower open.
+    static void openFlower(CheckedPtr<Image> flower, int number) {
+        const double scale = flower->scaleX();
+        flower->setPicture("sign/bud-" + std::to_string(number));
+        auto open = [flower = flower.get(), number, scale] {
+            flower->setPicture("sign/open-" + std::to_string(number));
+            flower->setScale(scale * kOpeningScale, scale);
+        };
+        flower->run(Act::sequence(
+            {Act::wait(kOpenDelay), Act::call(open), Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, scale))}));
     }
 
     void showLastDay(const Json& day) {
         const ByName stage(node("day_7"));
         const Json& rewards = day["reward"];
         const int count = std::min(int(rewards.size()), kMaxPrizes);
-        int64_t snake = 0;
+        int64_t skinId = 0;
         for (int i = 0; i < count; ++i) {
-            if (rewards[i]["type"].integer() == skin) snake = rewards[i]["val"].integer();
+            if (rewards[i]["type"].integer() == skin) skinId = rewards[i]["val"].integer();
         }
         stage.setVisible("img_yilingqu", SignDataMg::isClaimed(day));
-        stage.setVisible("box", !(snake && rewards.size() == 1));
+        stage.setVisible("box", !(skinId && rewards.size() == 1));
         stage.node("node_ani")->stopActions();
         stage.node("node_ani")->removeChildren();
-        if (snake) showSnakeAt(stage.node("node_ani"), snake, kSnakeOnStage);
+        if (skinId) showSnakeAt(stage.node("node_ani"), skinId, kSnakeStageScale);
         for (int i = 0; i < kMaxPrizes; ++i) {
             auto place = stage.node("p_" + std::to_string(i + 1));
             place->removeChildren();
-            if (i < count && !snake) addFloating(place, rewards[i], SignDataMg::isToday(day));
+            if (i < count && !skinId) addFloating(place, rewards[i], SignDataMg::isToday(day));
         }
     }
 
-    void addFloating(Node* place, const Json& reward, bool today) {
+    void addFloating(Node* place, const Json& reward, bool isToday) {
         Ref<Node> prize = Layouts::load("sign/csb/prize.csb");
         if (!prize) return;
         place->addChild(prize);
         prize->run(
             Act::forever(Act::sequence({Act::moveBy(1, {0, kBobDistance}), Act::moveBy(1, {0, -kBobDistance})})));
         const ByName view(prize);
-        showPrize(view, reward, kKillSkinOnStage);
-        if (today) addMultipliedAmount(view, reward);
+        showPrize(view, reward, kKillSkinStageScale);
+        if (isToday) addMultipliedAmount(view, reward);
     }
 
     static void showPrize(const ByName& view, const Json& reward, double killSkinScale) {
@@ -279,7 +297,7 @@ private:
                 return picture->setPicture("hall/money_2_big.png");
             case skin:
                 picture->setPicture("skin_head_" + std::to_string(value) + ".png");
-                return picture->setScale(kSkinInCell);
+                return picture->setScale(kSkinCellScale);
             case killSkin:
                 picture->setPicture(AM::killSkinPicture(value));
                 return picture->setScale(killSkinScale);
@@ -291,50 +309,51 @@ private:
     // --- What can be claimed now
 
     void showClaims() {
-        const bool more = hasAdBonus_ && PD::state.sign_status != SignDataMg::all;
-        const bool first = PD::state.sign_status == SignDataMg::nothing;
-        showButton(first  ? (more && checked_ ? kMultiple.button : kPlain.button)
-                   : more ? kAgain.button
-                          : "btn_tomorrow");
+        const bool hasBonusLeft = hasAdBonus_ && PD::state.sign_status != SignDataMg::claimedFully;
+        const bool isUnclaimed = PD::state.sign_status == SignDataMg::unclaimed;
+        const char* button = "btn_tomorrow";
+        if (isUnclaimed) button = hasBonusLeft && checked_ ? kMultiple.button : kPlain.button;
+        else if (hasBonusLeft) button = kAgain.button;
+        showButton(button);
         if (signData["reward_multiple"].exists()) {
             ByName(node(kMultiple.button)).setText("numText", std::to_string(multiple_));
             ByName(node(kAgain.button)).setText("numText", std::to_string(multiple_ - 1));
         }
-        setVisible("selectLayou", first && more);
-        if (!first || !more) return;
+        setVisible("selectLayou", isUnclaimed && hasBonusLeft);
+        if (!isUnclaimed || !hasBonusLeft) return;
         showCheckBox();
         for (const Amount& amount : amounts_)
             amount.label->setText(times(checked_ ? amount.single * multiple_ : amount.single));
     }
 
-    // None of them: null.
+    // Null hides all of them.
     void showButton(const char* shown) {
         for (const char* name : {kPlain.button, kAgain.button, kMultiple.button, "btn_tomorrow"})
             setVisible(name, shown && std::string_view(shown) == name);
     }
 
-    void claim(const ClaimOption& way) {
-        const int tapped = way.clickCode + today_;
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(tapped));
-        Machine::claim(node(way.button), "sign_reward", {{"signt", way.signt}},
+    void claim(const ClaimOption& option) {
+        const int clickCode = option.clickCode + today_;
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(clickCode));
+        Machine::claim(node(option.button), "sign_reward", {{"signt", option.signt}},
                        {.apply = creditReward,
                         .show = [this](const Reply& reply) { onClaimed(reply); },
                         .others = node("claims"),
-                        .ad = way.ad,
+                        .ad = option.ad,
                         .onAdWatched =
-                            [tapped] {
-                                const int how = PD::user.isVip ? 2 : 1;
-                                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(tapped * 10 + how));
+                            [clickCode] {
+                                const int suffix = PD::user.isVip ? 2 : 1;
+                                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(clickCode * 10 + suffix));
                             }});
     }
 
     void onClaimed(const Reply& reply) {
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            return SignDataMg::requestData();  // it may have been granted all the same
+            return SignDataMg::requestData();  // the server may have granted the reward nevertheless
         }
         showingReward_ = true;
-        showButton("btn_tomorrow");  // until the server has said what is left
+        showButton("btn_tomorrow");  // until the new data tell what can still be claimed
         setVisible("selectLayou", false);
         RewardMg::showReward(
             rewardRows(reply.data()["reward"]),
@@ -346,11 +365,11 @@ private:
              }});
     }
 
-    // The player sees today being ticked off.
+    // Shows how today is stamped as claimed.
     void stamp() {
-        glideOn();
-        const bool last = today_ == kLastDay;
-        const ByName day(node(last ? "day_7" : "node_" + std::to_string(today_)));
+        moveSnakeOn();
+        const bool isLastDay = today_ == kLastDay;
+        const ByName day(node(isLastDay ? "day_7" : "node_" + std::to_string(today_)));
         auto mark = day.maybe("img_yilingqu");
         if (!mark || !mark->visible()) return;
         mark->setScale(kStampStartScale);
@@ -359,7 +378,7 @@ private:
         AM::playSound("sound/sign/stamp.mp3");
     }
 
-    // --- The tick: several times the reward for an advert, or the plain one
+    // --- The check box: the reward multiplied by an ad, or the plain one
 
     struct Amount {
         BitmapText* label;
@@ -376,7 +395,7 @@ private:
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(checked_ ? kCheckedClick : kUncheckedClick));
         showCheckBox();
         showButton(checked_ ? kMultiple.button : kPlain.button);
-        count();
+        countAmounts();
     }
 
     void showCheckBox() {
@@ -386,18 +405,18 @@ private:
         setText("selectLayou/wz", checked_ ? quxiaoptlq : gouxuan + std::to_string(multiple_) + beilingqu);
     }
 
-    // Today's amounts run up to the multiple, or back.
-    void count() {
+    // Counts today's amounts up to the multiplied ones, or back.
+    void countAmounts() {
         cancel(countTimer_);
         auto show = [this](int step) {
-            bool moving = false;
+            bool isCounting = false;
             for (const Amount& amount : amounts_) {
-                const int64_t more = amount.single * (multiple_ - 1);
-                const int64_t gone = std::min(more, step * std::max<int64_t>(1, more / kCountSteps));
-                amount.label->setText(times(amount.single + (checked_ ? gone : more - gone)));
-                moving |= gone < more;
+                const int64_t extra = amount.single * (multiple_ - 1);
+                const int64_t counted = std::min(extra, step * std::max<int64_t>(1, extra / kCountSteps));
+                amount.label->setText(times(amount.single + (checked_ ? counted : extra - counted)));
+                isCounting |= counted < extra;
             }
-            return moving;
+            return isCounting;
         };
         show(0);
         countTimer_ = every(kCountInterval, [this, show, step = 0](double) mutable {
@@ -406,13 +425,13 @@ private:
     }
 
     bool isPop_, checked_;
-    bool flowerOpened_ = false;            // today's flower
-    bool showingReward_ = false;           // what was claimed; the snake goes on afterwards
-    double snakeDay_ = 1, targetDay_ = 1;  // of the snake, in days
-    int today_ = 1;                        // its place in the week
+    bool flowerOpened_ = false;            // today's
+    bool showingReward_ = false;           // the popup is open; the snake moves on afterwards
+    double snakeDay_ = 1, targetDay_ = 1;  // positions of the snake, in days
+    int today_ = 1;                        // from 1 to 7
     int64_t multiple_ = 1;
     bool hasAdBonus_ = false;
-    std::vector<Amount> amounts_;  // today's, as the cells show them now
+    std::vector<Amount> amounts_;  // today's, as the cells show them
     int countTimer_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// Kill effects: what blooms when the player beats somebody. The worn one is always on show.
+// The tab for kill effects, which play in a match when the player kills another snake.
 
 #include <numbers>
 
@@ -24,10 +24,10 @@
 
 namespace {
 constexpr int kPage = 1200103, kKillEffect = 2, kFirstEffect = 2001;
-constexpr int kInner = 12, kOuter = 14;
-constexpr double kInnerRing = 152, kOuterRing = 206, kOpenSeconds = 0.45, kStaySeconds = 4.5, kSinkSeconds = 1.2;
-constexpr int kBody = 8, kColumns = 3;
-constexpr double kCard = 254, kMargin = 60;
+constexpr int kInnerPetals = 12, kOuterPetals = 14;
+constexpr double kInnerRadius = 152, kOuterRadius = 206, kOpenSeconds = 0.45, kStaySeconds = 4.5, kSinkSeconds = 1.2;
+constexpr int kBodySegments = 8, kColumns = 3;
+constexpr double kCardWidth = 254, kMargin = 60;
 constexpr double kBodyGap = 50, kBodySize = 1.05, kHeadSize = 1.5;
 
 class EffectsPage : public HousePage {
@@ -41,13 +41,14 @@ public:
         SkinHouse::stretchList(node("list"));
         effects_.build(
             {.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = fitColumns(), .muted = true},
-            [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
-        effects_.onClick([this](const SkinHouse::Ornament& one, int) {
-            if (one.lacksPieces()) showSource(one);
+            [this](ListCell& cell, const SkinHouse::Ornament& effect) { fill(cell, effect); });
+        effects_.onClick([this](const SkinHouse::Ornament& effect, int) {
+            if (effect.lacksPieces()) showSource(effect);
         });
         listen(TM::UPDATE_SKIN, [this] { showWinner(); });
-        for (const char* reason : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED})  // pieces were won elsewhere, say
-            listen(reason, [this] {
+        // The player may have won pieces elsewhere.
+        for (const char* eventKey : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED})
+            listen(eventKey, [this] {
                 if (visibleInTree()) request();
             });
         showWinner();
@@ -58,14 +59,14 @@ public:
     }
 
 private:
-    // A wide screen has room for more columns. Gives their number.
+    // On a wide screen, makes room for more columns. Returns their number.
     int fitColumns() {
         auto list = node("list");
-        const double room = list->width() + 2 * AM::getGapSize().width;
-        const int columns = int((room - kMargin) / kCard) > kColumns ? int(room / kCard) : kColumns,
-                  more = columns - kColumns;
-        list->setX(list->x() - more * kCard / 2);
-        list->setSize({list->width() + more * kCard, list->height()});
+        const double available = list->width() + 2 * AM::getGapSize().width;
+        const int columns = int((available - kMargin) / kCardWidth) > kColumns ? int(available / kCardWidth) : kColumns,
+                  added = columns - kColumns;
+        list->setX(list->x() - added * kCardWidth / 2);
+        list->setSize({list->width() + added * kCardWidth, list->height()});
         return columns;
     }
     void request() {
@@ -76,57 +77,59 @@ private:
                                 }));
         });
     }
-    // The first effect, which everybody has, is listed only while it is worn.
+    // Every player has the first effect. It is listed only while it is worn.
     void applyList(const Json& data) {
         worn_ = data["fighting"].integer();
-        std::vector<SkinHouse::Ornament> all;
+        std::vector<SkinHouse::Ornament> effects;
         for (const Json& row : data["list"])
             if (const int64_t id = row["id"].integer(); GD::deathEnergy[id] && (id != kFirstEffect || worn_ == id))
-                all.emplace_back(row);
-        PD::skinTips.killSkin = std::ranges::any_of(all, &SkinHouse::Ornament::isMakeable);
+                effects.emplace_back(row);
+        PD::skinTips.killSkin = std::ranges::any_of(effects, &SkinHouse::Ornament::isMakeable);
         Events::dispatch(TM::UPDATE_SKINSHOP);
-        if (all.empty()) return;
-        setText("owned", std::to_string(std::ranges::count_if(all, &SkinHouse::Ornament::own)));
-        setText("all", "/" + std::to_string(all.size()));
-        effects_.show(std::move(all));
+        if (effects.empty()) return;
+        setText("owned", std::to_string(std::ranges::count_if(effects, &SkinHouse::Ornament::own)));
+        setText("all", "/" + std::to_string(effects.size()));
+        effects_.show(std::move(effects));
         playEffect();
     }
 
-    void fill(ListCell& cell, const SkinHouse::Ornament& one) {
-        const bool worn = one.id == worn_;
+    void fill(ListCell& cell, const SkinHouse::Ornament& effect) {
+        const bool worn = effect.id == worn_;
         cell.setPicture("card", worn ? "fair/card-worn" : "fair/card");
-        cell.setText("title", one.name);
-        cell.setPicture("icon", AM::killSkinPicture(one.id) + ".png");
-        cell.setVisible("dress", one.dress > 0);
-        cell.setText("dress/num", "👗 " + std::to_string(one.dress));
-        SkinHouse::showActions(cell, one, worn);
+        cell.setText("title", effect.name);
+        cell.setPicture("icon", AM::killSkinPicture(effect.id) + ".png");
+        cell.setVisible("dress", effect.dress > 0);
+        cell.setText("dress/num", "👗 " + std::to_string(effect.dress));
+        SkinHouse::showActions(cell, effect, worn);
         cell.onTap(
-            "btn_use", [this, id = one.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
+            "btn_use", [this, id = effect.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(
                 button,
-                [this, one, button = cell.node(button)] {
-                    SkinHouse::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one](bool got) {
-                        if (got && one.unlock == SkinHouse::Ornament::byPieces) trackClick("102", one.id);
-                        request();
-                    });
+                [this, effect, button = cell.node(button)] {
+                    SkinHouse::obtain(button, effects_, "kill_obtain", effect, TM::SKILL_SKIN_TYPE,
+                                      [this, effect](bool got) {
+                                          if (got && effect.unlock == SkinHouse::Ornament::byPieces)
+                                              trackClick("102", effect.id);
+                                          request();
+                                      });
                 },
                 0.5);
         cell.onTap(
-            "btn_pieces", [this, one] { showSource(one); }, 0.5);
+            "btn_pieces", [this, effect] { showSource(effect); }, 0.5);
         cell.onTap(
-            "btn_source", [this, one] { showSource(one); }, 0.5);
+            "btn_source", [this, effect] { showSource(effect); }, 0.5);
     }
     static void trackClick(const char* what, int64_t id) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
     }
 
-    void showSource(const SkinHouse::Ornament& one) {
-        trackClick("101", one.id);
-        AM::propGetway({.name = one.name,
-                        .wayStr = one.from,
-                        .icon = AM::killSkinPicture(one.id) + ".png",
-                        .go = SkinHouse::sourceOpener(one)});
+    void showSource(const SkinHouse::Ornament& effect) {
+        trackClick("101", effect.id);
+        AM::propGetway({.name = effect.name,
+                        .wayStr = effect.sourceText,
+                        .icon = AM::killSkinPicture(effect.id) + ".png",
+                        .go = SkinHouse::sourceOpener(effect)});
     }
 
     void wear(Node* button, int64_t id) {
@@ -144,19 +147,19 @@ private:
                             },
                         .others = node("list")});
     }
-    // The worn one stays where the worn one was.
+    // The newly worn effect takes the old one's place in the list.
     void swapWorn(int64_t id) {
-        auto& all = effects_.records();
-        const auto now = std::ranges::find(all, id, &SkinHouse::Ornament::id),
-                   before = std::ranges::find(all, worn_, &SkinHouse::Ornament::id);
+        auto& effects = effects_.records();
+        const auto newRow = std::ranges::find(effects, id, &SkinHouse::Ornament::id),
+                   oldRow = std::ranges::find(effects, worn_, &SkinHouse::Ornament::id);
         worn_ = id;
-        if (now == all.end() || before == all.end()) return request();
-        std::swap(*now, *before);
+        if (newRow == effects.end() || oldRow == effects.end()) return request();
+        std::swap(*newRow, *oldRow);
         effects_.refresh();
         playEffect();
     }
 
-    // A streak from the ground, the head pops, and two rings open and sink.
+    // Repeats the worn effect: the beaten snake pops up, and two rings of petals open and sink.
     void playEffect() {
         const Item* item = GD::items[worn_];
         setText("worn", item ? AM::plainName(item->itemName) : "");
@@ -164,18 +167,18 @@ private:
         petals->removeChildren();
         petals->stopActions();
         if (!item) return;
-        std::string sign = AM::killSkinPicture(worn_);
-        sign = "effect_sign_" + sign.substr(sign.rfind('_') + 1);
-        for (int i = 0; i < kInner + kOuter; ++i) {
-            const bool inner = i < kInner;
-            const double angle = 2 * std::numbers::pi * (inner ? double(i) / kInner : (i + 0.5) / kOuter);
-            const Vec2 to = Vec2{std::cos(angle), std::sin(angle)} * (inner ? kInnerRing : kOuterRing);
-            auto* petal = petals->add<Image>(sign);
+        std::string picture = AM::killSkinPicture(worn_);
+        picture = "effect_sign_" + picture.substr(picture.rfind('_') + 1);
+        for (int i = 0; i < kInnerPetals + kOuterPetals; ++i) {
+            const bool inner = i < kInnerPetals;
+            const double angle = 2 * std::numbers::pi * (inner ? double(i) / kInnerPetals : (i + 0.5) / kOuterPetals);
+            const Vec2 target = Vec2{std::cos(angle), std::sin(angle)} * (inner ? kInnerRadius : kOuterRadius);
+            auto* petal = petals->add<Image>(picture);
             petal->setScale(0.01);
             const double size = (inner ? 0.95 : 0.6) * (i % 2 ? 0.8 : 1);
             petal->run(
                 Act::sequence({Act::wait(inner ? 0.1 : 0.25),
-                               Act::together({Act::ease(Ease::backOut, Act::moveTo(kOpenSeconds, to)),
+                               Act::together({Act::ease(Ease::backOut, Act::moveTo(kOpenSeconds, target)),
                                               Act::scaleTo(kOpenSeconds, size)}),
                                Act::wait(kStaySeconds),
                                Act::together({Act::moveBy(kSinkSeconds, {0, -40}), Act::fadeOut(kSinkSeconds)})}));
@@ -189,21 +192,20 @@ private:
         }
     }
 
-    // The player's own snake crawls away and does not look back.
     void showWinner() {
         auto place = node("winner");
         place->removeChildren();
-        for (int i = kBody; i >= 1; --i) {
-            Ref<Node> part = AM::skinSegment(PD::user.skinID, i, i == kBody);
+        for (int i = kBodySegments; i >= 1; --i) {
+            Ref<Node> part = AM::skinSegment(PD::user.skinID, i, i == kBodySegments);
             part->setPosition({i == 1 ? 0 : (i - 1) * kBodyGap + 14, i == 1 ? 8 : 10 * std::sin(i * 0.9) - 14});
             part->setRotation(i == 1 ? 84 : 180 + 8 * std::cos(i * 0.9));
             part->setScale(i == 1 ? kHeadSize : kBodySize);
             place->addChild(part);
         }
-        auto* shades = place->add<Image>("fair/shades");
-        shades->setPosition({0, 8});
-        shades->setRotation(-6);
-        shades->setScale(kHeadSize);
+        auto* sunglasses = place->add<Image>("fair/shades");
+        sunglasses->setPosition({0, 8});
+        sunglasses->setRotation(-6);
+        sunglasses->setScale(kHeadSize);
     }
 
     ListOf<SkinHouse::Ornament> effects_;

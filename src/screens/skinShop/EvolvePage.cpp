@@ -1,4 +1,4 @@
-// Skins evolve by their pieces, and what their slots hold is recast: the owned ones stand at the left as tiles.
+// The tab where the player evolves his skins, and recasts the attributes in their slots.
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -36,16 +36,17 @@
 #include "src/screens/skinShop/ThemedSkin.h"
 
 namespace {
-constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kFirstSkin = 1, kRolled = 10000,
-              kSaved = 20000;
+// kRolled and kSaved are added to the skin's id in analytics.
+constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegendaryQuality = 4, kFirstSkin = 1,
+              kRolled = 10000, kSaved = 20000;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.15, kLengthScale = 1.15, kSlotStep = 56, kFirstSlot = 502,
-                 kPopSeconds = 0.25, kUnderEdge = 40;
+                 kPopSeconds = 0.25, kLeftMargin = 40;
 constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
 enum StoneSource { ad = 1, blackMarket, shop };
 
 Color paler(Color color) {
-    auto half = [](uint8_t part) { return uint8_t((part + 255) / 2); };
+    auto half = [](uint8_t channel) { return uint8_t((channel + 255) / 2); };
     return {half(color.r), half(color.g), half(color.b)};
 }
 
@@ -64,22 +65,25 @@ struct FightSkin {
           slots(row["holeEntry"]),
           recastLevel(row["holeLevel"]["current_level"].number()),
           maxRecastLevel(row["holeLevel"]["max_level"].number()) {
-        for (const Json& one : row["curAttr"]) now.emplace_back(int(one["id"].integer()), one["addition"]);
-        for (const Json& one : row["nextAttr"]) then.emplace_back(int(one["id"].integer()), one["addition"]);
+        for (const Json& attribute : row["curAttr"])
+            attributes.emplace_back(int(attribute["id"].integer()), attribute["addition"]);
+        for (const Json& attribute : row["nextAttr"])
+            nextAttributes.emplace_back(int(attribute["id"].integer()), attribute["addition"]);
     }
     bool isFullyEvolved() const { return level >= maxLevel; }
-    bool ready() const {
+    bool canEvolve() const {
         return !isFullyEvolved() && pieces.held >= pieces.need && PD::user.coin >= double(gold) &&
                PD::user.diamond >= double(diamonds);
     }
-    int64_t id, shownId, gold, diamonds, endTime;  // shown: the form of a themed skin that is worn
+    // `shownId` is the form that a themed skin has reached, otherwise the same as `id`.
+    int64_t id, shownId, gold, diamonds, endTime;
     int level, maxLevel;
     bool themed;
     SkinHouse::Pieces pieces;
-    ThemedSkin::Attributes now, then;
-    Json slots;  // by their number
+    ThemedSkin::Attributes attributes, nextAttributes;
+    Json slots;  // by slot number
     double recastLevel, maxRecastLevel;
-    bool outdated = false;  // it has evolved since, and costs more now
+    bool outdated = false;  // has evolved since, so its price is no longer right
 };
 
 class EvolvePage : public HousePage {
@@ -91,7 +95,7 @@ public:
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
         SkinHouse::stretchList(node("list"));
-        SkinHouse::avoidNotch(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
+        SkinHouse::avoidNotch(node("side"), node("list"), Stage::safeArea().x - kLeftMargin);
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
         skins_.build({.host = node("list"),
@@ -100,11 +104,11 @@ public:
                       .gap = {21, 25},
                       .first = 14,
                       .last = 14},
-                     [this](ListCell& cell, const FightSkin& one) { fill(cell, one); });
-        skins_.onClick([this](const FightSkin& one, int) {
-            if (one.id != chosen_) choose(one.id);
+                     [this](ListCell& cell, const FightSkin& skin) { fill(cell, skin); });
+        skins_.onClick([this](const FightSkin& skin, int) {
+            if (skin.id != chosen_) choose(skin.id);
         });
-        // But for evolving, these make no click.
+        // Except for "developBtn", these buttons make no sound.
         node("jhbtn")->onClick([this] { showRecasting(false); });
         node("xlbtn")->onClick([this] {
             showRecasting(true);
@@ -136,8 +140,8 @@ public:
                             ifValid(this,
                                     [this](const Reply& reply) {
                                         if (!reply.ok()) return TipMg::showTip(reply.message());
-                                        const auto ways = AM::splitStrI(reply.data()["type"].text());
-                                        onlySource_ = ways.size() == 1 ? int(ways.front().value_or(0)) : 0;
+                                        const auto sources = AM::splitStrI(reply.data()["type"].text());
+                                        onlySource_ = sources.size() == 1 ? int(sources.front().value_or(0)) : 0;
                                     }),
                             {.withAnimi = false});
     }
@@ -145,53 +149,56 @@ public:
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
         const int64_t first = SkinHouse::centredSkin ? SkinHouse::centredSkin : PD::user.skinID;
         const Item* item = GD::items[first];
-        const int64_t family = item ? item->fields["nitheme"].integer() : 0;
-        nextChosen_ = family ? family : first;
+        const int64_t themedSkin = item ? item->fields["nitheme"].integer() : 0;
+        nextChosen_ = themedSkin ? themedSkin : first;
         request(false);
     }
 
 private:
-    void request(bool stays) {
+    void request(bool keepsPlace) {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("fight_list", {}, ifValid(this, [this, stays](const Reply& reply) {
+            Machine::requestMsg("fight_list", {}, ifValid(this, [this, keepsPlace](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    PD::clearSkinDatas();
-                                    PD::addSkinList(reply.data()["list"], "skinShop_develop");
-                                    std::vector<FightSkin> all;
-                                    for (const Json& row : reply.data()["list"]) all.emplace_back(row);
-                                    PD::skinTips.skin = std::ranges::any_of(all, &FightSkin::ready);
-                                    Events::dispatch(TM::UPDATE_SKINSHOP);
-                                    if (all.empty()) return;
-                                    // The skin that everybody has is chosen only where it stands first.
-                                    const int64_t next = nextChosen_ ? std::exchange(nextChosen_, 0) : chosen_;
-                                    const auto found =
-                                        next == kFirstSkin ? all.end() : std::ranges::find(all, next, &FightSkin::id);
-                                    const int place = found == all.end() ? 0 : int(found - all.begin());
-                                    chosen_ = all[size_t(place)].id;
-                                    skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});
-                                    choose(chosen_);
+                                    applyList(reply.data()["list"], keepsPlace);
                                 }));
         });
     }
+    void applyList(const Json& list, bool keepsPlace) {
+        PD::clearSkinDatas();
+        PD::addSkinList(list, "skinShop_develop");
+        std::vector<FightSkin> loaded;
+        for (const Json& row : list) loaded.emplace_back(row);
+        PD::skinTips.skin = std::ranges::any_of(loaded, &FightSkin::canEvolve);
+        Events::dispatch(TM::UPDATE_SKINSHOP);
+        if (loaded.empty()) return;
+        const int64_t next = nextChosen_ ? nextChosen_ : chosen_;
+        nextChosen_ = 0;
+        // The default skin is chosen only if it is first in the list.
+        const auto found = next == kFirstSkin ? loaded.end() : std::ranges::find(loaded, next, &FightSkin::id);
+        const int index = found == loaded.end() ? 0 : int(found - loaded.begin());
+        chosen_ = loaded[size_t(index)].id;
+        skins_.show(std::move(loaded), keepsPlace ? UpdatePara{} : UpdatePara{.jumpTo = index});
+        choose(chosen_);
+    }
 
-    // What was on the page is no longer so, or nobody knows.
+    // Loads the skins again, because the page may be outdated.
     void handleRefusal(const Reply& reply) {
         TipMg::showTip(reply.message());
         request(true);
     }
 
-    void fill(ListCell& cell, const FightSkin& one) {
-        const Item* item = GD::items[one.shownId];
+    void fill(ListCell& cell, const FightSkin& skin) {
+        const Item* item = GD::items[skin.shownId];
         const std::string quality = std::to_string(item ? item->quality : 1);
         cell.setPicture("frame", "fang" + quality + ".png");
-        cell.setPicture("tou", "skin_head_" + std::to_string(one.shownId) + ".png");
+        cell.setPicture("tou", "skin_head_" + std::to_string(skin.shownId) + ".png");
         cell.setPicture("level", "de_titlebg" + quality + ".png");
-        cell.setText("level/num", std::to_string(one.level) + "级");
-        cell.setVisible("chosen", one.id == chosen_);
-        cell.setVisible("validTime", one.endTime > 0);
-        cell.setVisible("redPoint", one.ready());
-        cell.setVisible("pool", one.maxRecastLevel > 0);
-        const double share = one.maxRecastLevel > 0 ? one.recastLevel / one.maxRecastLevel : 0;
+        cell.setText("level/num", std::to_string(skin.level) + "级");
+        cell.setVisible("chosen", skin.id == chosen_);
+        cell.setVisible("validTime", skin.endTime > 0);
+        cell.setVisible("redPoint", skin.canEvolve());
+        cell.setVisible("pool", skin.maxRecastLevel > 0);
+        const double share = skin.maxRecastLevel > 0 ? skin.recastLevel / skin.maxRecastLevel : 0;
         cell.node<Bar>("water")->setPercent(100 * share);
         cell.setVisible("full", share >= 1);
     }
@@ -204,28 +211,30 @@ private:
     FightSkin& skin() { return *find(); }
 
     void choose(int64_t id) {
-        if (id != std::exchange(slotSkin_, id)) number_ = 1;
+        if (id != slotSkin_) slotNumber_ = 1;
+        slotSkin_ = id;
         chosen_ = id;
         skins_.refresh();
         setVisible("mid", true);
         setVisible("right", true);
         showLevel();
-        node("recast")->visible() ? openSlots() : showSlots();
+        if (node("recast")->visible()) openSlots();
+        else showSlots();
         showSnake();
     }
 
     void showSnake() {
-        const FightSkin& one = skin();
-        const bool worn = one.shownId == PD::user.skinID;
+        const FightSkin& shownSkin = skin();
+        const bool worn = shownSkin.shownId == PD::user.skinID;
         AM::showSnake({.parent = node("skin"),
-                       .skinID = one.shownId,
+                       .skinID = shownSkin.shownId,
                        .scale = kSnakeScale,
                        .countScale = kLengthScale,
                        .headScale = kHeadScale,
                        .swingStateLoop = true,
                        .pendantID = worn ? PD::user.pendantID : 0});
-        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), one.shownId);
-        SkinHouse::showLentTime(*this, one.endTime);
+        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), shownSkin.shownId);
+        SkinHouse::showLentTime(*this, shownSkin.endTime);
         setVisible("playing", worn);
         setVisible("btn_setplay", !worn);
     }
@@ -242,64 +251,69 @@ private:
     }
 
     void showLevel() {
-        const FightSkin& one = skin();
-        setText("evolve/level", std::to_string(one.level) +
-                                    (one.isFullyEvolved() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
-        setText("heading", one.isFullyEvolved() ? LG::skinHouse::currentAttributes : LG::skinHouse::afterEvolving);
-        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0,
-                                  one.isFullyEvolved() ? nullptr : &one.then);
-        setVisible("maxText", one.isFullyEvolved());
-        setVisible("JHNode", !one.isFullyEvolved());
-        setVisible("JHNode/pieces", one.pieces.need > 0);
-        SkinHouse::showPieces(ByName(node("JHNode/pieces")), one.pieces);
-        node<Text>("JHNode/pieces/count")->setColor(one.pieces.enough() ? kUnknown : kShort);
-        const bool gold = one.gold > 0;
-        setVisible("price", gold || one.diamonds > 0);
+        const FightSkin& shownSkin = skin();
+        setText("evolve/level",
+                std::to_string(shownSkin.level) +
+                    (shownSkin.isFullyEvolved() ? "级" : "级 → " + std::to_string(shownSkin.level + 1) + "级"));
+        setText("heading",
+                shownSkin.isFullyEvolved() ? LG::skinHouse::currentAttributes : LG::skinHouse::afterEvolving);
+        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, shownSkin.attributes, 0,
+                                  shownSkin.isFullyEvolved() ? nullptr : &shownSkin.nextAttributes);
+        setVisible("maxText", shownSkin.isFullyEvolved());
+        setVisible("JHNode", !shownSkin.isFullyEvolved());
+        setVisible("JHNode/pieces", shownSkin.pieces.need > 0);
+        SkinHouse::showPieces(ByName(node("JHNode/pieces")), shownSkin.pieces);
+        node<Text>("JHNode/pieces/count")->setColor(shownSkin.pieces.enough() ? kUnknown : kShort);
+        const bool gold = shownSkin.gold > 0;
+        setVisible("price", gold || shownSkin.diamonds > 0);
         setPicture("coin", gold ? "hall/money_1.png" : "hall/money_2.png");
-        setText("price/num", std::to_string(gold ? one.gold : one.diamonds));
+        setText("price/num", std::to_string(gold ? shownSkin.gold : shownSkin.diamonds));
     }
 
     void evolve() {
-        const FightSkin one = skin();
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(one.id));
+        const FightSkin evolvedSkin = skin();
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(evolvedSkin.id));
         if (!AM::getButtonState()) return;
-        if (one.outdated) return request(true);
-        if (one.endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
-        if (AM::moneyNoEnoughTip(parent(), AM::Money::gold, double(one.gold)) ||
-            AM::moneyNoEnoughTip(parent(), AM::Money::diamonds, double(one.diamonds)))
+        if (evolvedSkin.outdated) return request(true);
+        if (evolvedSkin.endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
+        if (AM::moneyNoEnoughTip(parent(), AM::Money::gold, double(evolvedSkin.gold)) ||
+            AM::moneyNoEnoughTip(parent(), AM::Money::diamonds, double(evolvedSkin.diamonds)))
             return;
-        const Item* pieces = GD::items[one.pieces.item];
-        if (one.pieces.held < one.pieces.need) return TipMg::showTip((pieces ? pieces->itemName : "") + LG::noJinhua);
+        const Item* pieces = GD::items[evolvedSkin.pieces.item];
+        if (evolvedSkin.pieces.held < evolvedSkin.pieces.need)
+            return TipMg::showTip((pieces ? pieces->itemName : "") + LG::noJinhua);
         AM::playSound("sound/skinEvolve.mp3");
         Machine::claim(
-            node("developBtn"), one.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", one.id}, {"lv", one.level}},
+            node("developBtn"), evolvedSkin.themed ? "ni_skin_upgrade" : "skinUpgrade",
+            {{"skinId", evolvedSkin.id}, {"lv", evolvedSkin.level}},
             {.apply =
-                 [one](const Reply& reply) {
+                 [evolvedSkin](const Reply& reply) {
                      if (!reply.ok()) return;
-                     PD::setCoin(-double(one.gold), true);
-                     PD::setDiamond(-double(one.diamonds), true);
-                     UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);  // booked; no popup follows an evolution
+                     PD::setCoin(-double(evolvedSkin.gold), true);
+                     PD::setDiamond(-double(evolvedSkin.diamonds), true);
+                     // An evolution shows no popup about the dress value.
+                     UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                  },
              .show =
-                 [this, one](const Reply& reply) {
+                 [this, evolvedSkin](const Reply& reply) {
                      if (!reply.ok()) return handleRefusal(reply);
-                     const Item* item = GD::items[one.shownId];
+                     const Item* item = GD::items[evolvedSkin.shownId];
                      TipMg::showTip(AM::formatText(LG::skinHouse::evolved,
-                                                   {item ? AM::plainName(item->itemName) : "", one.level + 1}));
+                                                   {item ? AM::plainName(item->itemName) : "", evolvedSkin.level + 1}));
                      for (const auto& [place, clip] :
                           {std::pair{"glow", "animation_xia"}, {"shine", "animation_shang"}})
                          AM::addSpine(node(place), "spine/skinShop/upgradeSkin/pfsj_sj",
                                       {.playName = clip, .pos = Vec2{}, .loop = false, .autoRemove = true});
                      if (reply.data()["is_new"].flag())
-                         AM::checkEvaluateSave(one.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
-                     for (FightSkin& each : skins_.records()) each.outdated |= each.id == one.id;
+                         AM::checkEvaluateSave(evolvedSkin.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
+                     for (FightSkin& each : skins_.records()) each.outdated |= each.id == evolvedSkin.id;
                      request(true);
                  }});
     }
 
     // --- Recasting
     const Recast::Slot* slot() const {
-        const auto found = std::ranges::find(slots_, number_, &Recast::Slot::number);
+        const auto found = std::ranges::find(slots_, slotNumber_, &Recast::Slot::number);
         return found == slots_.end() ? nullptr : &*found;
     }
     static const PlainRow* attributeOf(const Json& id) {
@@ -317,130 +331,138 @@ private:
         auto host = node("slots");
         host->removeChildren();
         for (int i = 1; i <= kSlots; ++i) setVisible("bubble_" + std::to_string(i), i <= int(slots_.size()));
-        for (const Recast::Slot& one : slots_) {
+        for (const Recast::Slot& recastSlot : slots_) {
             Ref<Node> row = slot_->clone();
-            row->setName("slot_" + std::to_string(one.number));
-            row->setPosition({0, kFirstSlot + 20 - kSlotStep * (one.number - 1)});
+            row->setName("slot_" + std::to_string(recastSlot.number));
+            row->setPosition({0, kFirstSlot + 20 - kSlotStep * (recastSlot.number - 1)});
             host->addChild(row);
-            fillSlot(ByName(row.get()), one);
-            const PlainRow* held = attributeOf(one.entry["id"]);
-            const ByName bubble(node("bubble_" + std::to_string(one.number)));
-            bubble.setPicture("icon", held ? (*held)["icon"].text() : "lotus/padlock");
-            bubble.node("ring")->setTint(held ? paler(Recast::quality(*held).color) : Color{200, 220, 230});
-            if (one.open())
-                row->onClick([this, number = one.number] {
+            fillSlot(ByName(row.get()), recastSlot);
+            const PlainRow* attribute = attributeOf(recastSlot.entry["id"]);
+            const ByName bubble(node("bubble_" + std::to_string(recastSlot.number)));
+            bubble.setPicture("icon", attribute ? (*attribute)["icon"].text() : "lotus/padlock");
+            bubble.node("ring")->setTint(attribute ? paler(Recast::quality(*attribute).color) : Color{200, 220, 230});
+            if (recastSlot.open())
+                row->onClick([this, number = recastSlot.number] {
                     after(0, [this, number] {
-                        number_ = number;
+                        slotNumber_ = number;
                         showSlots();
                     });
                 });
         }
         showBoxes();
     }
-    void fillSlot(const ByName& row, const Recast::Slot& one) const {
-        const PlainRow* held = attributeOf(one.entry["id"]);
-        row.setVisible("open", held);
-        row.setVisible("closed", !held);
-        row.setPicture("bg", !held ? "lotus/slot-closed" : one.number == number_ ? "lotus/slot-chosen" : "lotus/slot");
-        if (!held) return row.setText("lockTxt", AM::formatText(LG::skinHouse::opensAt, {one.unlockLevel}));
-        row.setPicture("quality", "img_xl_quality_" + (*held)["type"].text() + ".png");
-        row.setPicture("icon", (*held)["icon"].text() + ".png");
-        row.setText("desc", (*held)["describe"].text());
-        row.setText("value", Recast::value(*held, one.entry["picture"]));
-        row.setText("dvalue", "👗 +" + (*held)["totalDressNum"].text());
-        for (const char* text : {"desc", "value"}) row.node<Text>(text)->setColor(Recast::quality(*held).color);
+    void fillSlot(const ByName& row, const Recast::Slot& recastSlot) const {
+        const PlainRow* attribute = attributeOf(recastSlot.entry["id"]);
+        row.setVisible("open", attribute);
+        row.setVisible("closed", !attribute);
+        if (!attribute) {
+            row.setPicture("bg", "lotus/slot-closed");
+            row.setText("lockTxt", AM::formatText(LG::skinHouse::opensAt, {recastSlot.unlockLevel}));
+            return;
+        }
+        row.setPicture("bg", recastSlot.number == slotNumber_ ? "lotus/slot-chosen" : "lotus/slot");
+        row.setPicture("quality", "img_xl_quality_" + (*attribute)["type"].text() + ".png");
+        row.setPicture("icon", (*attribute)["icon"].text() + ".png");
+        row.setText("desc", (*attribute)["describe"].text());
+        row.setText("value", Recast::value(*attribute, recastSlot.entry["picture"]));
+        row.setText("dvalue", "👗 +" + (*attribute)["totalDressNum"].text());
+        for (const char* text : {"desc", "value"}) row.node<Text>(text)->setColor(Recast::quality(*attribute).color);
     }
 
-    void showBox(const std::string& box, const PlainRow* attribute, const Json& amount) {
-        setVisible(box + "Icon", attribute);
-        setText(box + "Val", attribute ? Recast::value(*attribute, amount) : kNoValue);
-        setText(box + "Desc", attribute ? (*attribute)["describe"].text() : kNoText);
-        setText(box + "Dvalue", "👗 " + (attribute ? "+" + (*attribute)["totalDressNum"].text() : std::string(kNoText)));
-        if (attribute) setPicture(box + "Icon", (*attribute)["icon"].text() + ".png");
+    void showBox(const std::string& prefix, const PlainRow* attribute, const Json& amount) {
+        setVisible(prefix + "Icon", attribute);
+        setText(prefix + "Val", attribute ? Recast::value(*attribute, amount) : kNoValue);
+        setText(prefix + "Desc", attribute ? (*attribute)["describe"].text() : kNoText);
+        setText(prefix + "Dvalue",
+                "👗 " + (attribute ? "+" + (*attribute)["totalDressNum"].text() : std::string(kNoText)));
+        if (attribute) setPicture(prefix + "Icon", (*attribute)["icon"].text() + ".png");
         for (const char* text : {"Val", "Desc"})
-            node<Text>(box + text)->setColor(attribute ? Recast::quality(*attribute).color : kUnknown);
+            node<Text>(prefix + text)->setColor(attribute ? Recast::quality(*attribute).color : kUnknown);
     }
     void showBoxes() {
-        const Recast::Slot* one = slot();
-        const Json entry = one ? one->entry : Json();
-        const PlainRow *now = attributeOf(entry["id"]), *then = attributeOf(entry["upgradeId"]);
-        showBox("cur", now, entry["picture"]);
-        showBox("new", then, entry["upgradePicture"]);
-        const bool legend = then && (*then)["type"].integer() == kLegend;  // shines on dark ground
-        setPicture("new", legend ? "lotus/then" : "lotus/then-plain");
+        const Recast::Slot* chosenSlot = slot();
+        const Json entry = chosenSlot ? chosenSlot->entry : Json();
+        const PlainRow *current = attributeOf(entry["id"]), *offered = attributeOf(entry["upgradeId"]);
+        showBox("cur", current, entry["picture"]);
+        showBox("new", offered, entry["upgradePicture"]);
+        const bool isLegendary = offered && (*offered)["type"].integer() == kLegendaryQuality;  // has a dark background
+        setPicture("new", isLegendary ? "lotus/then" : "lotus/then-plain");
         for (const char* text : {"newTitle", "newDvalue"})
-            node<Text>(text)->setColor(legend ? Color{255, 233, 192} : Color{11, 90, 85});
-        const int64_t better = now && then ? (*then)["type"].integer() - (*now)["type"].integer() : 0;
-        setVisible("upImg", better > 0);
-        setVisible("downImg", better < 0);
-        setVisible("refreshBtn", !then);
-        setVisible("goRefreshBtn", then);
-        setVisible("changeBtn", then);
+            node<Text>(text)->setColor(isLegendary ? Color{255, 233, 192} : Color{11, 90, 85});
+        const int64_t qualityGain =
+            current && offered ? (*offered)["type"].integer() - (*current)["type"].integer() : 0;
+        setVisible("upImg", qualityGain > 0);
+        setVisible("downImg", qualityGain < 0);
+        setVisible("refreshBtn", !offered);
+        setVisible("goRefreshBtn", offered);
+        setVisible("changeBtn", offered);
         showStones();
     }
     void showStones() {
-        const Recast::Slot* one = find() ? slot() : nullptr;
-        const PlainRow* now = one ? attributeOf(one->entry["id"]) : nullptr;
-        if (!now) return;
-        const auto cost = AM::splitStrI((*now)["CostItem"].text(), "|");
+        const Recast::Slot* chosenSlot = find() ? slot() : nullptr;
+        const PlainRow* attribute = chosenSlot ? attributeOf(chosenSlot->entry["id"]) : nullptr;
+        if (!attribute) return;
+        const auto cost = AM::splitStrI((*attribute)["CostItem"].text(), "|");
         setText("owned", std::to_string(BD::GetBackpackCountByItemId(int64_t(cost.front().value_or(0)))) + "/" +
                              Json(cost.back().value_or(0)).text());
     }
 
-    // A better candidate is not thrown away without a question.
+    // Asks first if the roll would discard a better attribute.
     void askToRoll() {
         Machine::trackPage(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
         if (skin().endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
-        const Recast::Slot* one = slot();
-        if (!one || !one->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
-        const PlainRow *now = attributeOf(one->entry["id"]), *then = attributeOf(one->entry["upgradeId"]);
-        if (!now || !then || (*then)["type"].integer() <= (*now)["type"].integer()) return roll();
+        const Recast::Slot* chosenSlot = slot();
+        if (!chosenSlot || !chosenSlot->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
+        const PlainRow *current = attributeOf(chosenSlot->entry["id"]),
+                       *offered = attributeOf(chosenSlot->entry["upgradeId"]);
+        if (!current || !offered || (*offered)["type"].integer() <= (*current)["type"].integer()) return roll();
         DialogMg::showDialog(LG::skinHouse::dropBetter, {.showType = DialogMg::custom,
                                                          .func = ifValid(this, [this] { save(); }),
                                                          .func2 = ifValid(this, [this] { roll(); }),
                                                          .cofirmText = LG::skinHouse::replace,
                                                          .cancelText = LG::skinHouse::continueRolling});
     }
-    // A reply belongs to the skin and the slot that it was asked for.
+    // The player may have chosen another skin or slot since the request.
     void storeSlot(int64_t id, int number, const Json& entry) {
         auto& all = skins_.records();
         if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
             found->slots.set(std::to_string(number), entry);
     }
-    // The chosen slot, and the offer that the player decides about.
+    // The rolled attribute is included, so that the server can refuse a tap on an outdated page.
     Json slotRequest() const {
         const Json entry = slot() ? slot()->entry : Json();
         return {{"skinId", chosen_},
-                {"res", number_},
+                {"res", slotNumber_},
                 {"upgradeId", entry["upgradeId"].integer()},
                 {"upgradePicture", entry["upgradePicture"].integer()}};
     }
     void roll() {
         Machine::claim(node(node("refreshBtn")->visible() ? "refreshBtn" : "goRefreshBtn"), "upgradeEntry",
-                       slotRequest(), {.show = [this, id = chosen_, number = number_](const Reply& reply) {
+                       slotRequest(), {.show = [this, id = chosen_, number = slotNumber_](const Reply& reply) {
                            if (!reply.ok()) return handleRefusal(reply);
                            storeSlot(id, number, reply.data());
                            if (id != chosen_) return;
                            showSlots();
                            AM::addSpine(node("eff"), "spine/skinShop/attribute/xl_fuguang",
                                         {.pos = Vec2{}, .loop = false, .autoRemove = true});
-                           for (const std::string& one : {std::string("new"), "bubble_" + std::to_string(number)}) {
-                               const double size = node(one)->scaleX();
-                               node(one)->setScale(size * 0.6);
-                               node(one)->run(Act::ease(Ease::backOut, Act::scaleTo(kPopSeconds, size)));
+                           for (const std::string& name : {std::string("new"), "bubble_" + std::to_string(number)}) {
+                               const double size = node(name)->scaleX();
+                               node(name)->setScale(size * 0.6);
+                               node(name)->run(Act::ease(Ease::backOut, Act::scaleTo(kPopSeconds, size)));
                            }
                        }});
     }
     void save() {
         Machine::trackPage(kRecastPage, GPD::TYPE_CLICK, std::to_string(kSaved + chosen_));
-        auto risen = std::make_shared<std::function<void()>>();
+        auto showDressGain = std::make_shared<std::function<void()>>();
         Machine::claim(node("changeBtn"), "replaceEntry", slotRequest(),
                        {.apply =
-                            [risen](const Reply& reply) {
-                                if (reply.ok()) *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
+                            [showDressGain](const Reply& reply) {
+                                if (reply.ok())
+                                    *showDressGain = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                             },
                         .show =
-                            [this, id = chosen_, number = number_, risen](const Reply& reply) {
+                            [this, id = chosen_, number = slotNumber_, showDressGain](const Reply& reply) {
                                 if (!reply.ok()) return handleRefusal(reply);
                                 storeSlot(id, number, reply.data());
                                 auto& all = skins_.records();
@@ -448,7 +470,7 @@ private:
                                     found->recastLevel = reply.data()["holeLevel"].number();
                                 skins_.refresh();
                                 if (id == chosen_) openSlots();
-                                (*risen)();
+                                (*showDressGain)();
                                 TipMg::showTip(LG::skinHouse::saved);
                                 auto row = node("slots")->child("slot_" + std::to_string(number));
                                 if (row)
@@ -458,17 +480,22 @@ private:
     }
     void openStoneSource() {
         constexpr int kMarket = 7;
-        if (!onlySource_) return void(Panels::open("AttributeAcquire", {}, parent()));
+        if (!onlySource_) {
+            Panels::open("AttributeAcquire", {}, parent());
+            return;
+        }
         AM::playSound(TM::CLICK_BUT);
         if (onlySource_ == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
         if (onlySource_ == shop) Panels::open("revivePanel", {}, parent());
     }
 
     ListOf<FightSkin> skins_;
-    int64_t chosen_ = 0, nextChosen_ = 0,
-            slotSkin_ = 0;             // wanted: to be chosen in the next list; numbered: whose slot is chosen
-    std::vector<Recast::Slot> slots_;  // of the chosen skin
-    int number_ = 1, onlySource_ = 0;  // the chosen slot; the one way to more stones, when there is only one
+    int64_t chosen_ = 0;
+    int64_t nextChosen_ = 0;  // the skin to choose when the list is loaded; 0: chosen_ stays
+    int64_t slotSkin_ = 0;    // the skin to which slotNumber_ belongs
+    std::vector<Recast::Slot> slots_;
+    int slotNumber_ = 1;
+    int onlySource_ = 0;  // a StoneSource, if there is only one; otherwise 0
     Ref<Node> attribute_, slot_;
 };
 }  // namespace

@@ -1,5 +1,5 @@
-// A snake swims across the window with a pendant, which trails behind its head and sways: in from the right, a dip, a rise,
-// and after some seconds the show begins again.
+// Shows how a pendant moves: a snake swims across the window with it, again and again. The pendant trails behind its
+// head and sways.
 
 #include <cmath>
 #include <vector>
@@ -14,9 +14,9 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr int kGroups = 10;
-constexpr double kStepSeconds = 0.02, kPointGap = 2, kTurnAStep = 5;
-constexpr int kPointsAStep = 3;
+constexpr int kGroups = 10;  // the snake's length, in repetitions of the skin's segments
+constexpr double kStepSeconds = 0.02, kPointGap = 2, kTurnPerStep = 5;
+constexpr int kPointsPerStep = 3;
 constexpr double kLeft = 180, kDownLeft = 135, kUpLeft = 225;
 constexpr double kLegSeconds = 1.3, kLastLegSeconds = 3;
 constexpr double kScale = 2;  // of snake and pendant
@@ -27,11 +27,11 @@ struct PathPoint {
     double angle;
 };
 
-// The shorter way round; half a turn goes clockwise.
+// Returns `angle` after one step towards `to`, the shorter way round. Half a turn goes clockwise.
 double turnTowards(double angle, double to) {
-    const double off = AM::getRAngle(to - angle);
-    if (off < kTurnAStep || off > 360 - kTurnAStep) return to;
-    return AM::getRAngle(angle + (off <= 180 ? kTurnAStep : -kTurnAStep));
+    const double difference = AM::getRAngle(to - angle);
+    if (difference < kTurnPerStep || difference > 360 - kTurnPerStep) return to;
+    return AM::getRAngle(angle + (difference <= 180 ? kTurnPerStep : -kTurnPerStep));
 }
 
 class PendantPreview : public BaseGame {
@@ -48,9 +48,9 @@ public:
 
 private:
     struct Part {
-        Ref<Node> node, rope;  // the rope leads to the part before it: the first has none
+        Ref<Node> node, rope;  // rope: to the part before it; the first part has none
         double sway = 0, amplitude = 0, steps = 0;
-        int way = 1;
+        int swayDirection = 1;
     };
 
     void begin() {
@@ -75,9 +75,9 @@ private:
         }
         hang(stage);
         stopActions();
-        auto head = [this](double to) { return Act::call([this, to] { targetAngle_ = to; }); };
-        run(Act::sequence({Act::wait(kLegSeconds), head(kDownLeft), Act::wait(kLegSeconds), head(kUpLeft),
-                           Act::wait(kLegSeconds), head(kLeft), Act::wait(kLastLegSeconds),
+        auto steer = [this](double angle) { return Act::call([this, angle] { targetAngle_ = angle; }); };
+        run(Act::sequence({Act::wait(kLegSeconds), steer(kDownLeft), Act::wait(kLegSeconds), steer(kUpLeft),
+                           Act::wait(kLegSeconds), steer(kLeft), Act::wait(kLastLegSeconds),
                            Act::call([this] { begin(); })}));
     }
 
@@ -94,12 +94,14 @@ private:
             const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
             Ref<Node> part;
             if (at(pictures, i) == 1) part = make<Image>("fight_pendant_" + art + ".png");
-            else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art))
-                bones->play("animation0", true), part = bones;
+            else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art)) {
+                bones->play("animation0", true);
+                part = bones;
+            }
             if (!part) part = make<Node>();
-            const bool charm = i + 1 == pieces.size();  // it hangs by its other end
-            part->setAnchor({charm ? 0. : 1., 0.5});
-            part->setScale((*row)["initScale"].number(100) / 100 * (charm ? -kScale : kScale));
+            const bool isLast = i + 1 == pieces.size();  // attached by its other end
+            part->setAnchor({isLast ? 0. : 1., 0.5});
+            part->setScale((*row)["initScale"].number(100) / 100 * (isLast ? -kScale : kScale));
             stage->addChild(part, kPendantOrder - int(i));
             Ref<Node> rope;
             if (i > 0) stage->addChild(rope = make<Image>("fair/rope"), kRopeOrder);
@@ -111,7 +113,7 @@ private:
 
     void swim() {
         angle_ = turnTowards(angle_, targetAngle_);
-        for (int i = 0; i < kPointsAStep; ++i)
+        for (int i = 0; i < kPointsPerStep; ++i)
             path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
         const int apart = int(skin_->bodyGap * kScale / kPointGap);
         for (size_t i = 0; i < snake_.size(); ++i) {
@@ -125,7 +127,7 @@ private:
         }
     }
 
-    // Behind the part, halfway from the end that it hangs by to its middle.
+    // Returns where a part's rope ends: halfway between its anchor and its middle.
     static Vec2 knotOf(const Node& part) {
         return part.toParent().apply({part.width() * (part.anchor().x + 0.5) / 2, part.height() / 2});
     }
@@ -135,7 +137,7 @@ private:
         rope.setScale(AM::getLineSize(from, to) / rope.width(), 1);
     }
 
-    // Along the path; what sways keeps its distance to the part before it and leans aside.
+    // Moves a part along the path. A part that sways keeps its distance from the part before it, and leans to one side.
     void follow(size_t i) {
         Part& part = parts_[i];
         const PathPoint& point = pointAgo(int(i + 1) * gap_);
@@ -146,18 +148,18 @@ private:
         }
         const Vec2 before = parts_[i - 1].node->position();
         const Vec2 aside = AM::getPointMove(point.at, point.angle + (part.sway > 0 ? -90 : 90), std::abs(part.sway));
-        const double way = AM::getPointAngle(before, aside);
-        part.node->setPosition(AM::getPointMove(before, way, AM::getLineSize(before, point.at)));
-        part.node->setRotation(AM::getRAngle(180 + way));
-        part.sway += part.amplitude / part.steps * part.way;
-        if (std::abs(part.sway) >= part.amplitude) part.way = part.sway > 0 ? -1 : 1;
+        const double direction = AM::getPointAngle(before, aside);
+        part.node->setPosition(AM::getPointMove(before, direction, AM::getLineSize(before, point.at)));
+        part.node->setRotation(AM::getRAngle(180 + direction));
+        part.sway += part.amplitude / part.steps * part.swayDirection;
+        if (std::abs(part.sway) >= part.amplitude) part.swayDirection = part.sway > 0 ? -1 : 1;
     }
 
     const SkinClient* skin_;
     int64_t pendant_;
     std::vector<Ref<Node>> snake_;
     std::vector<Part> parts_;
-    std::vector<PathPoint> path_;  // the latest last
+    std::vector<PathPoint> path_;  // where the head has been; the newest point is last
     double angle_ = kLeft, targetAngle_ = kLeft;
     int gap_ = 0;  // points between two parts of the pendant
 };

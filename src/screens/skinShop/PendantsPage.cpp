@@ -1,4 +1,4 @@
-// Pendants: a stall full of them at the left, and at the right a snake that tries them on, in any skin.
+// The tab for pendants: a list of them, and a snake that tries them on in any skin.
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
@@ -40,9 +40,9 @@ constexpr int kPage = 1200105, kThemedNames = 10000, kFirstRows = 9, kFirstTiles
 constexpr double kSnakeScale = 1.5, kHeadScale = 1.1, kLengthScale = 1.4, kPendantScale = 2, kTile = 0.78,
                  kTileStep = 100, kTilesWide = 480, kThemeStep = 70;
 constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
-enum Wish { putOn = 1, takeOff };
+enum WearAction { putOn = 1, takeOff };
 
-// Rounds down, but for the last minute.
+// Rounds down, but shows at least one minute.
 std::string timeLeft(int64_t seconds) {
     using namespace LG::userinfoTime;
     if (seconds >= kDay)
@@ -51,7 +51,7 @@ std::string timeLeft(int64_t seconds) {
     return std::to_string(std::max<int64_t>(1, seconds / kMinute)) + fenzhong;
 }
 
-// One skin that can be tried here, or all forms of a themed one.
+// For a themed skin, `id` is the form that the player has reached.
 struct SkinOption {
     int64_t id;
     bool own, themed;
@@ -59,8 +59,8 @@ struct SkinOption {
 };
 struct Set {
     std::string name;
-    int64_t theme;       // 0: it is
-    int64_t themedSkin;  // a themed skin, by its first form
+    int64_t theme;       // 0 for a themed skin
+    int64_t themedSkin;  // its first form, otherwise 0
     std::vector<SkinOption> skins;
 };
 std::vector<Set> allSets() {
@@ -78,12 +78,12 @@ std::vector<Set> allSets() {
     }
     for (const Json& theme : SkinHouse::themedData["list"]) {
         const PlainRow* names = GD::skinTheme[kThemedNames + theme["id"].integer()];
-        const bool own = theme["own"].integer() == 1;
+        const bool isOwned = theme["own"].integer() == 1;
         sets.push_back({names ? (*names)["name"].text() : "",
                         0,
                         theme["id"].integer(),
-                        {{(own ? theme["realId"] : theme["id"]).integer(),
-                          own,
+                        {{(isOwned ? theme["realId"] : theme["id"]).integer(),
+                          isOwned,
                           true,
                           {theme["debrisId"].integer(), theme["debris"].integer(), theme["debrisNeed"].integer()}}}});
     }
@@ -109,16 +109,17 @@ public:
 
         pendants_.build(
             {.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .muted = true},
-            [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
-        pendants_.onClick([this](const SkinHouse::Ornament& one, int) {
-            if (!one.id) return;
+            [this](ListCell& cell, const SkinHouse::Ornament& pendant) { fill(cell, pendant); });
+        pendants_.onClick([this](const SkinHouse::Ornament& pendant, int) {
+            if (!pendant.id) return;
             AM::playSound(TM::CLICK_BUT);
-            tryOn(one.wornId);
+            tryOn(pendant.wornId);
         });
-        pendants_.show(std::vector<SkinHouse::Ornament>(kFirstRows));  // until the real ones have come
-        // Without a name they haven't come yet.
+        pendants_.show(std::vector<SkinHouse::Ornament>(kFirstRows));  // placeholders until the pendants are loaded
+        // If the themes aren't loaded yet, a tap loads them again.
         node("btn_theme")->onClick([this] {
-            sets_.empty() ? requestSkins() : showThemes(!node("themeList")->visible());
+            if (sets_.empty()) requestSkins();
+            else showThemes(!node("themeList")->visible());
         });
         node("themeList")->onClick([this] { showThemes(false); });
         node("btn_view")->onClick([this] {
@@ -139,15 +140,15 @@ public:
         onTap(
             "hcBtn", [this] { makeSkin(); }, 0.5);
         listen(TM::UPDATE_SKIN, [this] { showSkin(); });
-        for (const char* reason : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED})
-            listen(reason, [this] {
+        for (const char* eventKey : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED})
+            listen(eventKey, [this] {
                 if (visibleInTree()) requestSkins();
             });
-        const auto again = [this] {
+        const auto reload = [this] {
             if (visibleInTree()) request();
         };
-        listen(TM::ACCOUNT_RELOADED, again);
-        onForeground([again](int64_t) { again(); });
+        listen(TM::ACCOUNT_RELOADED, reload);
+        onForeground([reload](int64_t) { reload(); });
         for (int i = 0; i < kFirstTiles; ++i) addTile(i, kFirstTiles);
         showSkin();
     }
@@ -158,11 +159,13 @@ public:
         requestSkins();
     }
     void endTryOn() override {
-        if (std::exchange(set_, -1) >= 0) showSkin();
+        if (set_ < 0) return;
+        set_ = -1;
+        showSkin();
     }
 
 private:
-    static void swing(Node* charm) {  // one after the other, as the gust comes along
+    static void swing(Node* charm) {  // charms further to the right begin later
         const double x = charm->x() / 1334;
         charm->run(Act::sequence(
             {Act::wait(3 * x), Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(1.1, 9)),
@@ -170,6 +173,11 @@ private:
     }
     static void trackClick(const char* what, int64_t id) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
+    }
+
+    static const char* obtainCode(const SkinHouse::Ornament& pendant) {
+        if (pendant.unlock == SkinHouse::Ornament::byPieces) return "102";
+        return pendant.unlock == SkinHouse::Ornament::byGold ? "104" : "103";
     }
 
     void request() {
@@ -184,75 +192,73 @@ private:
             "list");
     }
     void applyList(const Json& list) {
-        std::vector<SkinHouse::Ornament> all;
-        for (const Json& row : list) all.emplace_back(row);
-        PD::skinTips.pendant = std::ranges::any_of(all, &SkinHouse::Ornament::isMakeable);
-        // One that has run out is no longer worn.
-        if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.wornId == PD::user.pendantID; }))
+        std::vector<SkinHouse::Ornament> pendants;
+        for (const Json& row : list) pendants.emplace_back(row);
+        PD::skinTips.pendant = std::ranges::any_of(pendants, &SkinHouse::Ornament::isMakeable);
+        // A pendant comes off when its loan has expired.
+        if (std::ranges::any_of(
+                pendants, [](const auto& pendant) { return !pendant.own && pendant.wornId == PD::user.pendantID; }))
             setWornPendant(0);
         triedPendant_ = PD::user.pendantID;
-        std::vector<int64_t> ends;
-        for (const auto& one : all) ends.push_back(one.endTime);
-        onFirstExpiry(ends, [this] { request(); });
-        pendants_.show(std::move(all));
+        std::vector<int64_t> endTimes;
+        for (const auto& pendant : pendants) endTimes.push_back(pendant.endTime);
+        onFirstExpiry(endTimes, [this] { request(); });
+        pendants_.show(std::move(pendants));
         showPendant();
         Events::dispatch(TM::UPDATE_SKINSHOP);
     }
 
-    void fill(ListCell& cell, const SkinHouse::Ornament& one) {
-        const bool worn = one.own && one.wornId == PD::user.pendantID, known = one.id != 0;
-        for (const char* part : {"title", "dress", "actions"}) cell.setVisible(part, known);
-        cell.setPicture("card", known && one.wornId == triedPendant_ ? "fair/charm-chosen" : "fair/charm");
-        cell.setText("title", one.name);
-        const Item* item = GD::items[one.id];
+    void fill(ListCell& cell, const SkinHouse::Ornament& pendant) {
+        const bool worn = pendant.own && pendant.wornId == PD::user.pendantID, isLoaded = pendant.id != 0;
+        for (const char* part : {"title", "dress", "actions"}) cell.setVisible(part, isLoaded);
+        cell.setPicture("card", isLoaded && pendant.wornId == triedPendant_ ? "fair/charm-chosen" : "fair/charm");
+        cell.setText("title", pendant.name);
+        const Item* item = GD::items[pendant.id];
         if (!item) item = GD::items[GD::setting["pendantDefault"].integer()];
-        if (!known) cell.setPicture("icon", "pendantIcon_" + std::to_string(cell.idx + 1) + ".png");
+        if (!isLoaded) cell.setPicture("icon", "pendantIcon_" + std::to_string(cell.idx + 1) + ".png");
         else if (item) cell.setPicture("icon", item->icon + ".png");
-        cell.node("icon")->setOpacity(known ? 255 : 90);
-        cell.setText("dress", "+" + std::to_string(one.dress));
-        cell.setVisible("time", one.endTime > 0);
+        cell.node("icon")->setOpacity(isLoaded ? 255 : 90);
+        cell.setText("dress", "+" + std::to_string(pendant.dress));
+        cell.setVisible("time", pendant.endTime > 0);
         auto time = cell.node<Text>("time/num");
-        one.endTime > 0 ? startCountDown(time, one.endTime, {.words = timeLeft}) : stopCountDown(time);
+        if (pendant.endTime > 0) startCountDown(time, pendant.endTime, {.words = timeLeft});
+        else stopCountDown(time);
         cell.setVisible("ticked", worn);
-        SkinHouse::showActions(cell, one, worn);
+        SkinHouse::showActions(cell, pendant, worn);
         cell.onTap(
-            "btn_use", [this, one, button = cell.node("btn_use")] { wear(button, one, true); }, 0.5);
+            "btn_use", [this, pendant, button = cell.node("btn_use")] { wear(button, pendant, true); }, 0.5);
         cell.onTap(
-            "btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
+            "btn_worn", [this, pendant, button = cell.node("btn_worn")] { wear(button, pendant, false); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(
                 button,
-                [this, one, button = cell.node(button)] {
-                    const bool asked =
-                        SkinHouse::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
-                            if (got) pendants_.list()->jumpTo(0);
-                            request();
-                        });
-                    if (asked)
-                        trackClick(one.unlock == SkinHouse::Ornament::byPieces ? "102"
-                                   : one.unlock == SkinHouse::Ornament::byGold ? "104"
-                                                                               : "103",
-                                   one.id);
+                [this, pendant, button = cell.node(button)] {
+                    const bool isSent = SkinHouse::obtain(button, pendants_, "pendant_obtain", pendant,
+                                                          TM::PENDANT_TYPE, [this](bool got) {
+                                                              if (got) pendants_.list()->jumpTo(0);
+                                                              request();
+                                                          });
+                    if (isSent) trackClick(obtainCode(pendant), pendant.id);
                 },
                 0.5);
         for (const char* button : {"btn_pieces", "btn_source"})
             cell.onTap(
                 button,
-                [this, one] {
-                    tryOn(one.wornId);
-                    trackClick("101", one.id);
-                    const Item* item = GD::items[one.id];
-                    AM::propGetway({.name = one.name,
-                                    .wayStr = one.from,
-                                    .dressNum = one.dress,
+                [this, pendant] {
+                    tryOn(pendant.wornId);
+                    trackClick("101", pendant.id);
+                    const Item* item = GD::items[pendant.id];
+                    AM::propGetway({.name = pendant.name,
+                                    .wayStr = pendant.sourceText,
+                                    .dressNum = pendant.dress,
                                     .icon = item ? item->icon + ".png" : "",
-                                    .go = SkinHouse::sourceOpener(one)});
+                                    .go = SkinHouse::sourceOpener(pendant)});
                 },
                 0.5);
     }
 
-    void tryOn(int64_t pendant) {
-        triedPendant_ = pendant;
+    void tryOn(int64_t pendantId) {
+        triedPendant_ = pendantId;
         pendants_.refresh();
         showPendant();
     }
@@ -262,38 +268,38 @@ private:
         setVisible("scz", triedPendant_ && triedPendant_ != PD::user.pendantID);
     }
 
-    static void setWornPendant(int64_t pendant) {
-        PD::setPendantID(pendant);
-        Json told = Json::parse(PD::getSelfExtraInfo());
-        told.set("pendant_id", pendant);  // 0, too
+    static void setWornPendant(int64_t pendantId) {
+        PD::setPendantID(pendantId);
+        Json extraInfo = Json::parse(PD::getSelfExtraInfo());
+        extraInfo.set("pendant_id", pendantId);  // getSelfExtraInfo leaves out 0
         SocketClient::sendData({.key = Messages::ChangeUserParams,
-                                .value = {{"extraInfo", told.dump()}},
+                                .value = {{"extraInfo", extraInfo.dump()}},
                                 .tip = LG::xiugaiTXK,
                                 .noLoad = true});
     }
-    void wear(Node* button, const SkinHouse::Ornament& one, bool on) {
-        Machine::claim(button, "set_pendant", {{"skinId", one.id}, {"type", int(on ? putOn : takeOff)}},
+    void wear(Node* button, const SkinHouse::Ornament& pendant, bool putsOn) {
+        Machine::claim(button, "set_pendant", {{"skinId", pendant.id}, {"type", int(putsOn ? putOn : takeOff)}},
                        {.apply =
-                            [one, on](const Reply& reply) {
-                                if (reply.ok()) setWornPendant(on ? one.wornId : 0);
+                            [pendant, putsOn](const Reply& reply) {
+                                if (reply.ok()) setWornPendant(putsOn ? pendant.wornId : 0);
                             },
                         .show =
-                            [this, one, on](const Reply& reply) {
+                            [this, pendant, putsOn](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
-                                if (on) trackClick("100", one.id);
-                                tryOn(on ? one.wornId : 0);
+                                if (putsOn) trackClick("100", pendant.id);
+                                tryOn(putsOn ? pendant.wornId : 0);
                             },
                         .others = node("list")});
     }
 
-    // --- The skin that it is tried on
+    // --- The snake's skin
     void requestSkins() {
         AM::getSkinThemeList(ifValid(this, [this] { SkinHouse::loadThemed(this, [this] { applySkins(); }); }));
     }
     void applySkins() {
-        std::vector<Set> all = allSets();
-        if (all.empty()) return;
-        sets_ = std::move(all);
+        std::vector<Set> sets = allSets();
+        if (sets.empty()) return;
+        sets_ = std::move(sets);
         if (set_ < 0) findWorn();
         set_ = std::min(set_, int(sets_.size()) - 1);
         showSet(set_, skin_);
@@ -301,21 +307,24 @@ private:
     void findWorn() {
         set_ = skin_ = 0;
         const Item* worn = GD::items[PD::user.skinID];
-        const int64_t family = worn ? worn->fields["nitheme"].integer() : 0;
+        const int64_t themedSkin = worn ? worn->fields["nitheme"].integer() : 0;
         for (int i = 0; i < int(sets_.size()); ++i) {
             const Set& set = sets_[size_t(i)];
-            if (family && set.themedSkin == family) set_ = i;
+            if (themedSkin && set.themedSkin == themedSkin) set_ = i;
             for (int k = 0; k < int(set.skins.size()); ++k)
-                if (set.skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
+                if (set.skins[size_t(k)].id == PD::user.skinID) {
+                    set_ = i;
+                    skin_ = k;
+                }
         }
     }
     bool hasChosenSet() const { return set_ >= 0 && set_ < int(sets_.size()); }
     int64_t shownSkinId() const { return hasChosenSet() ? chosenSkin().id : PD::user.skinID; }
     const SkinOption& chosenSkin() const { return sets_[size_t(set_)].skins[size_t(skin_)]; }
 
-    void showSet(int which, int skin) {
-        set_ = which;
-        const Set& set = sets_[size_t(which)];
+    void showSet(int index, int skin) {
+        set_ = index;
+        const Set& set = sets_[size_t(index)];
         skin_ = std::clamp(skin, 0, int(set.skins.size()) - 1);
         setText("btn_theme/name", set.name);
         SkinHouse::showThemeSky(*this, set.theme);
@@ -329,19 +338,19 @@ private:
             view.setPicture("tou", "skin_head_" + std::to_string(set.skins[size_t(i)].id) + ".png");
             view.setVisible("tou", true);
             view.setVisible("chosen", i == skin_);
-            tile->onClick([this, which, i] {  // the snake may wear another set by now
-                if (i == skin_ && which == set_) return;
-                after(0, [this, which, i] { showSet(std::min(which, int(sets_.size()) - 1), i); });
+            tile->onClick([this, index, i] {  // endTryOn may have reset set_ since
+                if (i == skin_ && index == set_) return;
+                after(0, [this, index, i] { showSet(std::min(index, int(sets_.size()) - 1), i); });
             });
         }
         showSkin();
     }
-    // An empty one.
+    // Returns null if the layout is missing.
     Ref<Node> addTile(int index, double count) {
         Ref<Node> tile = Layouts::load("skinshop/csb/jh_unlockCell.csb");
         if (!tile) return tile;
-        for (const char* none : {"tou", "chosen", "level", "pool", "validTime", "redPoint"})
-            ByName(tile.get()).setVisible(none, false);
+        for (const char* part : {"tou", "chosen", "level", "pool", "validTime", "redPoint"})
+            ByName(tile.get()).setVisible(part, false);
         const double step = std::min(kTileStep, kTilesWide / count);
         tile->setScale(kTile * step / kTileStep);
         tile->setPosition({(index - (count - 1) / 2) * step, 0});
@@ -370,9 +379,9 @@ private:
         setVisible("hqBtn", !chosenSkin().pieces.enough());
     }
 
-    void showThemes(bool on) {
-        setVisible("themeList", on);
-        if (!on) return;
+    void showThemes(bool isVisible) {
+        setVisible("themeList", isVisible);
+        if (!isVisible) return;
         fillGrid(node<ScrollView>("themes"), themeRow_, int(sets_.size()), {.step = {0, kThemeStep}, .left = 115},
                  [this](Node* row, int i) {
                      auto button = dynamic_cast<Button*>(row);
@@ -386,33 +395,34 @@ private:
     }
 
     void makeSkin() {
-        const SkinOption made = chosenSkin();
-        auto risen = std::make_shared<std::function<void()>>();
-        Machine::claim(node("hcBtn"), made.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", made.id}, {"lv", 0}},
+        const SkinOption skin = chosenSkin();
+        auto showDressGain = std::make_shared<std::function<void()>>();
+        Machine::claim(node("hcBtn"), skin.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", skin.id}, {"lv", 0}},
                        {.apply =
-                            [risen, made](const Reply& reply) {
+                            [showDressGain, skin](const Reply& reply) {
                                 if (!reply.ok()) return;
                                 const Json& step = reply.data()["niThemeAttr"];
-                                if (made.themed) SkinHouse::setThemedStep(made.id, step["current"], step["next"]);
-                                else SkinHouse::markOwned(made.id);
-                                *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
+                                if (skin.themed) SkinHouse::setThemedStep(skin.id, step["current"], step["next"]);
+                                else SkinHouse::markOwned(skin.id);
+                                *showDressGain = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                                 PD::requestSkinDatas();
                             },
                         .show =
-                            [this, made, risen](const Reply& reply) {
+                            [this, skin, showDressGain](const Reply& reply) {
                                 if (!reply.ok()) requestSkins();
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 applySkins();
-                                TipMg::showTip(made.themed ? LG::conJsSuccess : LG::conHcSuccess);
-                                AM::showSkinThemeInfo(parent(), made.id, {.callback = *risen});
+                                TipMg::showTip(skin.themed ? LG::conJsSuccess : LG::conHcSuccess);
+                                AM::showSkinThemeInfo(parent(), skin.id, {.callback = *showDressGain});
                                 Events::dispatch(TM::UPDATE_THEMELIST, "");
                             }});
     }
 
     ListOf<SkinHouse::Ornament> pendants_;
-    int64_t triedPendant_ = 0;  // the pendant that the snake tries on
+    int64_t triedPendant_ = 0;  // the pendant that the snake wears here; 0: none
     std::vector<Set> sets_;
-    int set_ = -1, skin_ = 0;  // -1: that of the worn skin
+    // Indexes of the set and of the skin in it. `set_` is -1 while the snake has the player's worn skin.
+    int set_ = -1, skin_ = 0;
     Ref<Node> themeRow_;
 };
 }  // namespace

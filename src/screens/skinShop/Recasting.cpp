@@ -1,4 +1,5 @@
-// What recasting needs beside its page: the attributes in words, the list of all of them, and the ways to more stones.
+// Describes the attributes of recasting, and has two panels: a list of all attributes, and the ways to get recasting
+// stones.
 
 #include "src/screens/skinShop/Recasting.h"
 #include "src/parts/windows/LoadWithRetry.h"
@@ -40,8 +41,8 @@ std::vector<Slot> slotsOf(int64_t skin, const Json& entries) {
     const Item* item = GD::items[skin];
     const std::string text = item ? item->fields["recasttingNum"].text() : "";
     if (text.empty()) return slots;
-    for (const std::string& one : AM::splitStr(text, ";")) {
-        const auto fields = AM::splitStrI(one, "|");
+    for (const std::string& slotText : AM::splitStr(text, ";")) {
+        const auto fields = AM::splitStrI(slotText, "|");
         const int number = int(slots.size()) + 1;
         slots.push_back(
             {number, int64_t(fields.size() > 1 ? fields[1].value_or(0) : 0), entries[std::to_string(number)]});
@@ -51,7 +52,7 @@ std::vector<Slot> slotsOf(int64_t skin, const Json& entries) {
 }  // namespace Recast
 
 namespace {
-// All attributes, the rarest first, with the least and the most that each may bring.
+// Lists all attributes, the rarest first, each with its lowest and highest value.
 class AttributeDesc : public BaseGame {
 public:
     AttributeDesc() : BaseGame(BackKey::asksToExit) {}
@@ -69,19 +70,19 @@ public:
                  [&](Node* root, int i) {
                      const ByName cell(root);
                      const PlainRow& row = *rows[size_t(i)];
-                     const auto ends = AM::splitStr(row["attributeDes"].text(), "|");
+                     const auto range = AM::splitStr(row["attributeDes"].text(), "|");
                      cell.setPicture("quality", "img_xl_quality_" + row["type"].text() + ".png");
                      cell.setPicture("icon", row["icon"].text() + ".png");
                      cell.setText("desc", row["describe"].text());
-                     cell.setText("value", ends.front());
-                     cell.setText("value1", ends.back());
+                     cell.setText("value", range.front());
+                     cell.setText("value1", range.back());
                      for (const char* text : {"desc", "value", "value1"})
                          cell.node<Text>(text)->setColor(Recast::quality(row).color);
                  });
     }
 };
 
-// Where more stones come from; an advert is one of the ways.
+// Shows how the player can get more recasting stones, for example by watching an ad.
 class AttributeAcquire : public BaseGame {
 public:
     AttributeAcquire() : BaseGame(BackKey::asksToExit) {}
@@ -103,38 +104,38 @@ private:
         loadWithRetry(this, [=, this] {
             Machine::requestMsg("holeConf", {}, ifValid(this, [this](const Reply& reply) {
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    left_ = reply.data()["watchAd"].integer() - reply.data()["dailyNum"].integer();
+                                    adsLeft_ = reply.data()["watchAd"].integer() - reply.data()["dailyNum"].integer();
                                     show(AM::splitStrI(reply.data()["type"].text()));
                                 }));
         });
     }
-    void show(const std::vector<std::optional<double>>& ways) {
+    void show(const std::vector<std::optional<double>>& sources) {
         auto list = node("ways");
         list->removeChildren();
-        for (const auto& listed : ways) {
-            const int way = int(listed.value_or(0));
+        for (const auto& entry : sources) {
+            const int source = int(entry.value_or(0));
             constexpr const char* kPictures[] = {"img_xl_meirijiangli", "img_xl_hssr", "img_xl_zllb", "img_xl_jzrw"};
             constexpr const char* kNames[] = {"看视频", "皮肤夜市", "复活卡商店", "更多任务"};
-            if (way < ad || way > tasks) continue;
+            if (source < ad || source > tasks) continue;
             Ref<Node> button = sample_->clone();
             const ByName view(button.get());
-            view.setPicture("comImg", kPictures[way - 1] + std::string(".png"));
-            view.setText("name", kNames[way - 1]);
-            view.setText("comNum", way == ad ? AM::formatText(LG::skinHouse::leftToday, {left_}) : "");
-            button->onClick([this, way] { openSource(way); });
+            view.setPicture("comImg", kPictures[source - 1] + std::string(".png"));
+            view.setText("name", kNames[source - 1]);
+            view.setText("comNum", source == ad ? AM::formatText(LG::skinHouse::leftToday, {adsLeft_}) : "");
+            button->onClick([this, source] { openSource(source); });
             list->addChild(button);
         }
     }
-    void openSource(int way) {
-        if (way == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
-        if (way == shop) Panels::open("revivePanel", {}, this);
-        if (way != ad) return;
-        if (left_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
+    void openSource(int source) {
+        if (source == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
+        if (source == shop) Panels::open("revivePanel", {}, this);
+        if (source != ad) return;
+        if (adsLeft_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
         AM::claimAward(node("ways"), "seeAdExchange", {}, {.reload = [this] { request(); }, .ad = kAdPlacement});
     }
 
     Ref<Node> sample_;
-    int64_t left_ = 0;
+    int64_t adsLeft_ = 0;
 };
 
 Panels::Entry descEntry("AttributeDesc", [](const Json&) { return make<AttributeDesc>(); });

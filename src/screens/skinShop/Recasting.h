@@ -1,6 +1,5 @@
 #pragma once
-// Recasting a skin: its slots, each with an attribute, and the candidate that a roll has brought. The right side of the
-// evolve tab while the player is at it.
+// Recasting: each slot of a skin holds an attribute. The player rolls another one, and saves it or rolls again.
 
 #include <cstdint>
 #include <functional>
@@ -19,12 +18,14 @@ struct Quality {
     Color color;
 };
 const Quality& quality(const PlainRow& attribute);
-std::string value(const PlainRow& attribute, const Json& amount);  // "+2.5%"
+std::string value(const PlainRow& attribute, const Json& amount);  // for example "+2.5%"
 
+// `entry` has the slot's attribute (`id`) and its amount (`picture`), and after a roll the new ones (`upgradeId`,
+// `upgradePicture`).
 struct Slot {
     int number = 0;           // from 1
-    int64_t unlockLevel = 0;  // the skin's level
-    Json entry;               // `id`, `picture`, `upgradeId`, `upgradePicture`; absent while it is closed
+    int64_t unlockLevel = 0;  // the skin's level that opens the slot
+    Json entry;               // absent while the slot is closed
     bool open() const { return entry.isObject(); }
 };
 std::vector<Slot> slotsOf(int64_t skin, const Json& entries);

@@ -33,20 +33,20 @@ constexpr int kSnakeSkin = 1, kDressPage = 1200901;
 PD::ResetAtLogin resetState([] { SkinHouse::themedData = {}; });
 
 std::string timeLeft(int64_t seconds) {
-    auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
-    if (seconds >= kDay) return AM::formatText(LG::skinHouse::outTimeDay, {up(kDay)});
-    if (seconds >= kHour) return AM::formatText(LG::skinHouse::outTimeHour, {up(kHour)});
-    return AM::formatText(LG::skinHouse::outTimeMinute, {up(60)});
+    auto roundedUp = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
+    if (seconds >= kDay) return AM::formatText(LG::skinHouse::outTimeDay, {roundedUp(kDay)});
+    if (seconds >= kHour) return AM::formatText(LG::skinHouse::outTimeHour, {roundedUp(kHour)});
+    return AM::formatText(LG::skinHouse::outTimeMinute, {roundedUp(60)});
 }
 }  // namespace
 
-void HousePage::onFirstExpiry(std::vector<int64_t> ends, std::function<void()> fn) {
-    cancel(over_);
-    std::erase_if(ends, [](int64_t end) { return end <= 0; });
-    if (ends.empty()) return;
-    over_ = every(1, [this, first = *std::ranges::min_element(ends), fn = std::move(fn)](double) {
-        if (PD::getServerTime_Sec() <= first) return;
-        cancel(over_);
+void HousePage::onFirstExpiry(std::vector<int64_t> endTimes, std::function<void()> fn) {
+    cancel(expiryTimer_);
+    std::erase_if(endTimes, [](int64_t end) { return end <= 0; });
+    if (endTimes.empty()) return;
+    expiryTimer_ = every(1, [this, firstEnd = *std::ranges::min_element(endTimes), fn = std::move(fn)](double) {
+        if (PD::getServerTime_Sec() <= firstEnd) return;
+        cancel(expiryTimer_);
         fn();
     });
 }
@@ -61,30 +61,31 @@ void stretchList(Node* list) {
     if (list) list->setSize({list->width(), list->height() + 2 * AM::getGapSize().height});
 }
 
-void avoidNotch(Node* side, Node* list, double by) {
-    if (!side || !list || by <= 0) return;
-    side->setScale((side->width() + by) / side->width(), side->scaleY());
-    side->setX(side->x() + by / 2);
-    list->setX(list->x() + by);
+void avoidNotch(Node* side, Node* list, double width) {
+    if (!side || !list || width <= 0) return;
+    side->setScale((side->width() + width) / side->width(), side->scaleY());
+    side->setX(side->x() + width / 2);
+    list->setX(list->x() + width);
 }
 
 void showThemeSky(const ByName& page, int64_t theme) {
     enum Action { floating, particles };
-    const std::string id = std::to_string(theme), floats = "spine/skinShop/pifu_" + id,
-                      falls = "skinshop/skin/sk_lizi" + id;
+    const std::string id = std::to_string(theme), animation = "spine/skinShop/pifu_" + id,
+                      particleFile = "skinshop/skin/sk_lizi" + id;
     page.setPicture("sky", theme ? "themes/sky-" + id : "fair/afternoon");
     auto air = page.node("air");
     air->removeChildren();
     const PlainRow* row = GD::skinTheme[theme];
     const int64_t action = row ? (*row)["action"].integer(-1) : -1;
-    if (action == floating && !Animation::file(floats).empty()) AM::addSpine(air, floats);
-    if (action == particles && Particles::exists(falls)) air->addChild(Particles::create(falls));
+    if (action == floating && !Animation::file(animation).empty()) AM::addSpine(air, animation);
+    if (action == particles && Particles::exists(particleFile)) air->addChild(Particles::create(particleFile));
 }
 
-void showLentTime(const ByName& page, int64_t ends) {
-    page.setVisible("time", ends > 0);
-    ends > 0 ? startCountDown(page.node<Text>("time"), ends, {.words = timeLeft})
-             : stopCountDown(page.node<Text>("time"));
+void showLentTime(const ByName& page, int64_t endTime) {
+    page.setVisible("time", endTime > 0);
+    auto time = page.node<Text>("time");
+    if (endTime > 0) startCountDown(time, endTime, {.words = timeLeft});
+    else stopCountDown(time);
 }
 
 std::string dressBadge() { return "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png"; }
@@ -100,12 +101,12 @@ void bindDress(HousePage* page, const ByName& badge, int type) {
         "dressBtn",
         [page, type] {
             Machine::trackPage(kDressPage, GPD::TYPE_CLICK);
-            enum Raise { byPendants = 1, byEffects };
-            BaseGame* value = Panels::open("FashionPanel", {{"type", type}}, page->parent());
-            if (!value) return;
-            value->whenDecided([](const Json& raise) {
-                if (raise == int(byPendants)) Events::dispatch(kShowTab, int(pendants));
-                if (raise == int(byEffects)) Events::dispatch(kShowTab, int(effects));
+            enum RaiseBy { byPendants = 1, byEffects };
+            BaseGame* fashionPanel = Panels::open("FashionPanel", {{"type", type}}, page->parent());
+            if (!fashionPanel) return;
+            fashionPanel->whenDecided([](const Json& raiseBy) {
+                if (raiseBy == int(byPendants)) Events::dispatch(kShowTab, int(pendants));
+                if (raiseBy == int(byEffects)) Events::dispatch(kShowTab, int(effects));
             });
         },
         0.2);
@@ -123,7 +124,7 @@ Ornament::Ornament(const Json& row)
     : id(row["id"].integer()),
       wornId(row["pendant"].integer(id)),
       name(AM::plainName(row["name"].text())),
-      from(row["getWay"].text()),
+      sourceText(row["getWay"].text()),
       dress(row["dressNum"].integer()),
       price(row["unlockNeed"].integer()),
       theme(row["themeId"].integer()),
@@ -132,60 +133,64 @@ Ornament::Ornament(const Json& row)
       pieces{row["debrisId"].integer(), row["debrisOwn"].integer(), row["unlockNeed"].integer()},
       own(row["own"].integer() == 1) {}
 
-std::function<void()> sourceOpener(const Ornament& one) {
-    if (!one.theme) return nullptr;
-    return [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}); };
+std::function<void()> sourceOpener(const Ornament& ornament) {
+    if (!ornament.theme) return nullptr;
+    return [theme = ornament.theme] { Panels::open("ManghePanel", {{"themeID", theme}}); };
 }
 
-void showActions(const ByName& cell, const Ornament& one, bool worn) {
-    const bool sold = !one.own && (one.unlock == Ornament::byDiamonds || one.unlock == Ornament::byGold);
-    cell.setVisible("btn_use", one.own && !worn);
-    cell.setVisible("btn_worn", one.own && worn);
+void showActions(const ByName& cell, const Ornament& ornament, bool worn) {
+    const bool sold = !ornament.own && (ornament.unlock == Ornament::byDiamonds || ornament.unlock == Ornament::byGold);
+    cell.setVisible("btn_use", ornament.own && !worn);
+    cell.setVisible("btn_worn", ornament.own && worn);
     cell.setVisible("btn_buy", sold);
-    cell.setVisible("btn_make", one.isMakeable());
-    cell.setVisible("btn_pieces", one.lacksPieces());
-    cell.setVisible("btn_source", !one.own && one.unlock == Ornament::elsewhere);
-    cell.setPicture("btn_buy/icon", one.unlock == Ornament::byGold ? "kit/icon-coin" : "kit/icon-diamond");
-    cell.setText("btn_buy/count", std::to_string(one.price));
-    showPieces(ByName(cell.node("btn_pieces/pill")), one.pieces);
+    cell.setVisible("btn_make", ornament.isMakeable());
+    cell.setVisible("btn_pieces", ornament.lacksPieces());
+    cell.setVisible("btn_source", !ornament.own && ornament.unlock == Ornament::elsewhere);
+    cell.setPicture("btn_buy/icon", ornament.unlock == Ornament::byGold ? "kit/icon-coin" : "kit/icon-diamond");
+    cell.setText("btn_buy/count", std::to_string(ornament.price));
+    showPieces(ByName(cell.node("btn_pieces/pill")), ornament.pieces);
 }
 
-bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind,
-            std::function<void(bool got)> answered) {
-    if (one.unlock != Ornament::byPieces &&
-        AM::moneyNoEnoughTip(nullptr, one.unlock == Ornament::byGold ? AM::Money::gold : AM::Money::diamonds,
-                             double(one.price), button))
+bool obtain(Node* button, ListOf<Ornament> list, const char* link, const Ornament& ornament, int rewardKind,
+            std::function<void(bool got)> onReply) {
+    if (ornament.unlock != Ornament::byPieces &&
+        AM::moneyNoEnoughTip(nullptr, ornament.unlock == Ornament::byGold ? AM::Money::gold : AM::Money::diamonds,
+                             double(ornament.price), button))
         return false;
-    auto risen = std::make_shared<std::function<void()>>();
-    Machine::claim(button, link, {{"skinId", one.id}},
+    auto showDressGain = std::make_shared<std::function<void()>>();
+    Machine::claim(button, link, {{"skinId", ornament.id}},
                    {.apply =
-                        [risen](const Reply& reply) {
+                        [showDressGain](const Reply& reply) {
                             if (!reply.ok()) return;
                             PD::setCoin(-reply.data()["costGold"].number(), true);
                             PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
-                            *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
+                            *showDressGain = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                         },
                     .show =
-                        [risen, all, id = one.id, row = Json::list({rewardKind, one.wornId}),
-                         answered = std::move(answered)](const Reply& reply) mutable {
-                            if (!reply.ok()) return TipMg::showTip(reply.message()), answered(false);
-                            RewardMg::showReward({row}, {.callback = *risen});
-                            for (Ornament& each : all.records()) each.own |= each.id == id;
-                            all.refresh();
-                            answered(true);
+                        [showDressGain, list, id = ornament.id, row = Json::list({rewardKind, ornament.wornId}),
+                         onReply = std::move(onReply)](const Reply& reply) mutable {
+                            if (!reply.ok()) {
+                                TipMg::showTip(reply.message());
+                                onReply(false);
+                                return;
+                            }
+                            RewardMg::showReward({row}, {.callback = *showDressGain});
+                            for (Ornament& each : list.records()) each.own |= each.id == id;
+                            list.refresh();
+                            onReply(true);
                         },
-                    .others = all.list()});
+                    .others = list.list()});
     return true;
 }
 
-void loadThemed(Node* page, std::function<void()> loaded) {
+void loadThemed(Node* page, std::function<void()> onLoaded) {
     AM::loadData(
         "ni_theme", {},
         [](const Json& data) {
             themedData = PD::skinsWithEndTimes(data);
             PD::setPacket(data["packet"]);
         },
-        ifValid(page, std::move(loaded)));
+        ifValid(page, std::move(onLoaded)));
 }
 
 void markOwned(int64_t skin) {
@@ -201,10 +206,10 @@ void setThemedStep(int64_t themedSkin, const Json& current, const Json& next) {
     row->ensure("skinLab").item(0).set("expirationTime", 0);
 }
 
-void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link) {
-    Json asked{{"skinId", skin}};
-    if (link == std::string_view("set_skin")) asked.set("type", kSnakeSkin);
-    Machine::claim(button, link, asked,
+void wear(Node* button, int64_t skin, std::function<void()> onWorn, const char* link) {
+    Json params{{"skinId", skin}};
+    if (link == std::string_view("set_skin")) params.set("type", kSnakeSkin);
+    Machine::claim(button, link, params,
                    {.apply =
                         [skin](const Reply& reply) {
                             if (!reply.ok()) return;
@@ -213,9 +218,9 @@ void wear(Node* button, int64_t skin, std::function<void()> worn, const char* li
                             if (skin == PD::lockShinId) PD::lockShinId = 0;
                         },
                     .show =
-                        [worn = std::move(worn)](const Reply& reply) {
+                        [onWorn = std::move(onWorn)](const Reply& reply) {
                             TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
-                            if (reply.ok() && worn) worn();
+                            if (reply.ok() && onWorn) onWorn();
                         }});
 }
 }  // namespace SkinHouse

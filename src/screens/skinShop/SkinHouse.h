@@ -1,6 +1,5 @@
 #pragma once
-// What the tabs of the skin house share. Each tab is a page of its own, which the house makes at once and shows when the
-// player chooses its tab.
+// What the tabs of the skin house share. Each tab is a HousePage, which is created soon after the house has opened.
 
 #include <cstdint>
 #include <functional>
@@ -11,17 +10,20 @@
 
 class HousePage : public BaseGame {
 public:
-    virtual void onTabChosen() {}  // the player has come to this tab
-    virtual void endTryOn() {}     // ... or to another one where skins are chosen: what was tried on here is over
+    virtual void onTabChosen() {}
+    // Called when the player opens a tab for choosing skins. The pendants' page then shows the worn skin again.
+    virtual void endTryOn() {}
 
 protected:
-    // What is lent runs out: `fn` asks afresh once the first of these moments has passed.
-    void onFirstExpiry(std::vector<int64_t> ends, std::function<void()> fn);
+    // Calls `fn` when the first of these times has passed, by the server's clock. 0 means never. A new call replaces
+    // the last.
+    void onFirstExpiry(std::vector<int64_t> endTimes, std::function<void()> fn);
 
 private:
-    int over_ = 0;  // a schedule
+    int expiryTimer_ = 0;
 };
-Ref<HousePage> makeSkinsPage(int64_t first, bool guides);  // the skin to begin with, and whether it is the first visit
+// `firstSkin` is in the middle at first; 0: the worn skin. `needsGuide`: shows how to put on a new skin.
+Ref<HousePage> makeSkinsPage(int64_t firstSkin, bool needsGuide);
 Ref<HousePage> makeEffectsPage();
 Ref<HousePage> makeEvolvePage();
 Ref<HousePage> makePendantsPage();
@@ -30,21 +32,21 @@ Ref<HousePage> makeThemedPage();
 namespace SkinHouse {
 enum Tab { skins = 1, effects, evolve, pendants, themed };
 
-inline int64_t centredSkin = 0;  // the owned skin in the middle of the merry-go-round: another tab begins with it
-void loadTotals();               // what all sets add up to; kTotals tells that it has come
+inline int64_t centredSkin = 0;  // the skin in the middle of the carousel, if owned: the evolve tab begins with it
+void loadTotals();               // loads PD::tatolAddData, then dispatches kTotalsLoaded
 inline constexpr const char* kTotalsLoaded = "SKIN_HOUSE_TOTALS";
-void stretchList(Node* list);                        // on a higher screen: from its lower edge to the awning
-void avoidNotch(Node* side, Node* list, double by);  // where a phone's notch is: the list moves in, its ground grows
-void showThemeSky(const ByName& page,
-                  int64_t theme);  // its sky, and what moves in the air; 0: the afternoon behind the fair
-void showLentTime(const ByName& page, int64_t ends);  // "time" counts down what is left of a skin that was lent
-std::string dressBadge();                             // the picture of the player's dress level
-// The badge with its level; a tap opens the dress value's page.
+void stretchList(Node* list);  // makes the list longer on a tall screen
+// Moves the list to the right by `width`, and widens the panel `side` behind it.
+void avoidNotch(Node* side, Node* list, double width);
+// Shows a theme's background. Theme 0 is an afternoon at the fair.
+void showThemeSky(const ByName& page, int64_t theme);
+void showLentTime(const ByName& page, int64_t endTime);  // counts down in "time"; hides it if `endTime` is 0
+std::string dressBadge();
+// Shows the dress level in `badge`. A tap opens the panel about the dress value.
 void bindDress(HousePage* page, const ByName& badge, int type);
 
-// Pieces that make something: its head in their quality's frame, how many of how many.
 struct Pieces {
-    int64_t item = 0, held = 0, need = 0;  // item: the pieces themselves
+    int64_t item = 0, held = 0, need = 0;  // item: the id of the pieces
     bool enough() const { return need > 0 && held >= need; }
 };
 void showPieces(const ByName& pill, const Pieces& pieces);
@@ -54,32 +56,34 @@ struct Ornament {
     enum Unlock { byDiamonds = 1, byGold, byPieces, elsewhere };
     Ornament() = default;
     explicit Ornament(const Json& row);
-    int64_t id = 0, wornId = 0;  // worn: the number under which it is worn
-    std::string name, from;
-    int64_t dress = 0, price = 0, theme = 0;
-    int64_t endTime = 0;  // when it is lent, by the server's clock
+    int64_t id = 0, wornId = 0;    // wornId: the id as in PD::user.pendantID
+    std::string name, sourceText;  // sourceText: where to get it
+    int64_t dress = 0, price = 0;  // dress: what it adds to the dress value
+    int64_t theme = 0;             // the theme whose blind box holds the pieces; 0: none
+    int64_t endTime = 0;           // when a loan ends, by the server's clock; 0: not on loan
     int unlock = 0;
     Pieces pieces;
     bool own = false;
     bool isMakeable() const { return !own && unlock == byPieces && pieces.enough(); }
     bool lacksPieces() const { return !own && unlock == byPieces && !pieces.enough(); }
 };
-std::function<void()> sourceOpener(const Ornament& one);  // to the blind box that holds its pieces; null: none does
-// Of the buttons in such a cell (layout skinshop/csb/actions) those that fit.
-void showActions(const ByName& cell, const Ornament& one, bool worn);
-// Buys it or makes it of its pieces, unless the player is short of money: then false. `button` stands in a row of `all`,
-// which is dead meanwhile; `answered` runs while it is there, to ask for the list afresh.
-bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind,
-            std::function<void(bool got)> answered);
+// Returns a function that opens the blind box with the pieces, or null if there is none.
+std::function<void()> sourceOpener(const Ornament& ornament);
+// Shows the fitting buttons of the layout skinshop/csb/actions.
+void showActions(const ByName& cell, const Ornament& ornament, bool worn);
+// Buys the ornament, or makes it from its pieces. Returns false if the player has too little money. `list`, which
+// contains `button`, is disabled until the reply. Then `onReply` is called, to load the list again.
+bool obtain(Node* button, ListOf<Ornament> list, const char* link, const Ornament& ornament, int rewardKind,
+            std::function<void(bool got)> onReply);
 
-// The player's themed skins as last loaded, "list" and "fighting". `loaded` runs while the page is there.
+// The themed skins as last loaded: `list`, and `fighting`, the worn skin.
 inline Json themedData;
-void loadThemed(Node* page, std::function<void()> loaded);
-// What a reply has changed, in the lists that all tabs read: a second tap must not ask for the same again.
+void loadThemed(Node* page, std::function<void()> onLoaded);  // calls `onLoaded` only after success
+// These two apply a reply to the loaded lists, so that no tab offers the same thing again.
 void markOwned(int64_t skin);
 void setThemedStep(int64_t themedSkin, const Json& current, const Json& next);
 
-// Puts a skin on. Whoever shows the worn one hears of it by TM::UPDATE_SKIN, also when the house has closed meanwhile.
-void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link = "set_skin");
-inline constexpr const char* kShowTab = "SKIN_HOUSE_TAB";  // heard by the house: another tab is asked for
+// Puts a skin on. Also dispatches TM::UPDATE_SKIN, even if the house has closed since.
+void wear(Node* button, int64_t skin, std::function<void()> onWorn, const char* link = "set_skin");
+inline constexpr const char* kShowTab = "SKIN_HOUSE_TAB";  // an event; its value is the tab to open
 }  // namespace SkinHouse

@@ -1,4 +1,4 @@
-// The skin house: one tab for each thing that a snake can wear.
+// The skin house, with tabs for skins, kill effects, evolving, pendants and themed skins.
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
@@ -30,17 +30,19 @@ bool isThemed(int64_t id) {
     return !skin || skin->isNi;
 }
 
-// An ordinary skin leads to where it evolves, a themed one to where it advances.
+// An ordinary skin can be evolved, a themed one advanced.
 int tabOfWorn() { return isThemed(PD::user.skinID) ? SkinHouse::themed : SkinHouse::evolve; }
 
-// The first skin that was won. After a restart nobody remembers which one it was: the newest that isn't worn.
-int64_t newSkin() {
+// After a restart, lockShinId is lost. Then the newest skin that the player doesn't wear is the best guess.
+int64_t firstSkinWon() {
     if (PD::lockShinId) return PD::lockShinId;
     int64_t newest = 0;
-    int place = 0;
+    int newestPlace = 0;
     for (const auto& [id, skin] : PD::skinDatas)
-        if (id != kFirstSkin && id != PD::user.skinID && !isThemed(id) && skin.place > place)
-            newest = id, place = skin.place;
+        if (id != kFirstSkin && id != PD::user.skinID && !isThemed(id) && skin.place > newestPlace) {
+            newest = id;
+            newestPlace = skin.place;
+        }
     return newest;
 }
 
@@ -53,21 +55,21 @@ bool nothingToEvolve() {
 
 class SkinShop : public BaseGame {
 public:
-    explicit SkinShop(const Json& para) : tab_(int(para["tab"].integer())), first_(para["skinId"].integer()) {}
+    explicit SkinShop(const Json& para) : tab_(int(para["tab"].integer())), firstSkin_(para["skinId"].integer()) {}
     void onEnter() override {
         using Lock = PD::funcLockStateEnums;
         const int lock = PD::getFuncState(PD::funcEnums::ActSkinHouse);
-        firstVisit_ = lock < Lock::WaitEnd;
-        if (firstVisit_) {
-            first_ = PD::lockShinId;
+        needsGuide_ = lock < Lock::WaitEnd;
+        if (needsGuide_) {
+            firstSkin_ = PD::lockShinId;
             PD::setFuncState(PD::funcEnums::ActSkinHouse, Lock::End);
         }
-        const bool sentByHall = lock == Lock::Guide || lock == Lock::FirstIn;
-        if (!tab_ && (sentByHall || PD::lockShinId)) {
+        const bool isFirstVisit = lock == Lock::Guide || lock == Lock::FirstIn;
+        if (!tab_ && (isFirstVisit || PD::lockShinId)) {
             tab_ = SkinHouse::skins;
-            first_ = newSkin();
+            firstSkin_ = firstSkinWon();
             PD::lockShinId = 0;
-            firstVisit_ = true;
+            needsGuide_ = true;
         }
         load("skinshop/csb/skinShop.csb");
         AM::playMusicWhileOpen(this, "fair");
@@ -114,32 +116,42 @@ public:
         showDots();
         show(tab_ >= 1 && tab_ <= kTabs ? tab_ : tabOfWorn());
         after(0, [] { AM::reqSkintipsInfo(); });
-        others_ = every(0, [this, next = 1](double) mutable {
+        createTimer_ = every(0, [this, next = 1](double) mutable {
             page(next);
-            if (++next > kTabs) cancel(others_);
+            if (++next > kTabs) cancel(createTimer_);
         });
     }
 
     void onExit() override {
-        for (const char* large : {"lotus/moonrise", "lotus/water", "fair/night", "fair/afternoon", "fair/tree",
-                                  "fair/stall", "skinhouse/stage", "skinhouse/disc"})
-            Pictures::unload(large);
+        for (const char* picture : {"lotus/moonrise", "lotus/water", "fair/night", "fair/afternoon", "fair/tree",
+                                    "fair/stall", "skinhouse/stage", "skinhouse/disc"})
+            Pictures::unload(picture);
         for (const PlainRow& theme : GD::skinTheme.rows()) Pictures::unload("themes/sky-" + std::to_string(theme.id));
     }
 
 private:
-    // The chosen one is there at once, the others come one a tick.
+    // The chosen page is created at once, the others one each tick.
     HousePage& page(int tab) {
         Ref<HousePage>& page = pages_[tab - 1];
         if (page) return *page;
-        page = tab == SkinHouse::skins      ? makeSkinsPage(first_, firstVisit_)
-               : tab == SkinHouse::effects  ? makeEffectsPage()
-               : tab == SkinHouse::evolve   ? makeEvolvePage()
-               : tab == SkinHouse::pendants ? makePendantsPage()
-                                            : makeThemedPage();
+        page = createPage(tab);
         static_cast<Node&>(*page).setVisible(tab == tab_);
         addChild(page, -1);
         return *page;
+    }
+    Ref<HousePage> createPage(int tab) const {
+        switch (tab) {
+            case SkinHouse::skins:
+                return makeSkinsPage(firstSkin_, needsGuide_);
+            case SkinHouse::effects:
+                return makeEffectsPage();
+            case SkinHouse::evolve:
+                return makeEvolvePage();
+            case SkinHouse::pendants:
+                return makePendantsPage();
+            default:
+                return makeThemedPage();
+        }
     }
     void choose(int tab) {
         if (tab == SkinHouse::evolve && nothingToEvolve()) return TipMg::showTip(LG::jinhuapifu);
@@ -147,16 +159,17 @@ private:
     }
     void show(int tab) {
         tab_ = tab;
-        const bool byThePond = tab == SkinHouse::evolve || tab == SkinHouse::themed, stones = tab == SkinHouse::themed;
-        setVisible("awning", !byThePond);
-        setVisible("pond", byThePond);
-        setVisible("coin", !stones);
-        setVisible("diamond", !stones);
-        setVisible("coin_1", stones);
-        setVisible("coin_2", stones);
+        const bool hasPond = tab == SkinHouse::evolve || tab == SkinHouse::themed,
+                   showsStones = tab == SkinHouse::themed;
+        setVisible("awning", !hasPond);
+        setVisible("pond", hasPond);
+        setVisible("coin", !showsStones);
+        setVisible("diamond", !showsStones);
+        setVisible("coin_1", showsStones);
+        setVisible("coin_2", showsStones);
         tabs_.choose(tab);
         for (int i = 1; i <= kTabs; ++i) {
-            node<Button>("tab_" + std::to_string(i))->setPicture(byThePond ? "lotus/tab-off" : "skinhouse/tab-off");
+            node<Button>("tab_" + std::to_string(i))->setPicture(hasPond ? "lotus/tab-off" : "skinhouse/tab-off");
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         const Ref<HousePage>& pendants = pages_[SkinHouse::pendants - 1];
@@ -174,10 +187,10 @@ private:
         for (int i = 0; i < kTabs; ++i) tabs_[i + 1].setVisible("dot", dots[i]);
     }
 
-    int tab_;                  // 0: as the worn skin says
-    int64_t first_;            // the skin to begin with; 0: the worn one
-    bool firstVisit_ = false;  // ... or the first one with a skin that was won
-    int others_ = 0;           // a schedule: makes them
+    int tab_;            // 0: tabOfWorn chooses it
+    int64_t firstSkin_;  // shown first in the skins tab; 0: the worn one
+    bool needsGuide_ = false;
+    int createTimer_ = 0;  // creates the other pages
     TabRow tabs_;
     Ref<HousePage> pages_[kTabs];
 };

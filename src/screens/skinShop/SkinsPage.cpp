@@ -39,17 +39,17 @@ constexpr int kPage = 1200102, kBooths = 4;
 constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettleDelay = 0.1, kGuideDelay = 0.5;
 constexpr double kSnakeScale = 1.9, kLengthScale = 0.9, kCentre = 0.95, kSpread = 30, kChosenIcon = 1.2;
 constexpr double kBobSeconds = 1.3, kBobDistance = 9, kFoldSeconds = 0.2, kFoldDistance = 250;
-constexpr double kSwitch = 100;  // where the light of a new skin plays, above its head
+constexpr double kFlashHeight = 100;  // height at which the flash for a newly worn skin plays
 
-// How much further out the outermost skins stand on a wide screen.
+// Returns how far the outermost skins move outwards on a wide screen.
 double spread() { return std::max(0.0, std::floor(AM::getGapSize().width / kSpread) * kSpread); }
 
 std::vector<StripPlace> skinPlaces() {
-    const double wide = spread();
+    const double outward = spread();
     const double x[] = {-25, -15, 75, 215, 435, 655, 795, 885, 895};
     std::vector<StripPlace> places;
     for (int i = 0; i < 9; ++i)
-        places.push_back({{x[i] + std::clamp(i - 4, -3, 3) * wide / 3, 0}, std::pow(0.85, std::abs(i - 4))});
+        places.push_back({{x[i] + std::clamp(i - 4, -3, 3) * outward / 3, 0}, std::pow(0.85, std::abs(i - 4))});
     return places;
 }
 
@@ -63,9 +63,9 @@ HouseSkin::HouseSkin(const Json& row)
       own(row["own"].integer() == 1) {}
 
 SkinStep::SkinStep(const Json& row) : need(row["need"].integer()), state(int(row["actState"].integer())) {
-    for (const Json& one : row["addition"]) {
-        const int id = int(one["id"].integer());
-        bonusText += AM::getPropAttributeName(id) + AM::getPropAttributeType(id, one["val"]) + " ";
+    for (const Json& bonus : row["addition"]) {
+        const int id = int(bonus["id"].integer());
+        bonusText += AM::getPropAttributeName(id) + AM::getPropAttributeType(id, bonus["val"]) + " ";
     }
 }
 
@@ -76,7 +76,7 @@ HouseTheme::HouseTheme(const Json& row) : id(row["id"].integer()), name(row["nam
 int HouseTheme::owned() const {
     return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.endTime == 0; }));
 }
-bool HouseTheme::ready() const {
+bool HouseTheme::hasDot() const {
     return std::ranges::any_of(skins, &HouseSkin::isMakeable) ||
            std::ranges::any_of(steps, [](const SkinStep& step) { return step.state == SkinStep::ready; });
 }
@@ -88,20 +88,20 @@ void SkinsPage::onEnter() {
     AM::setPos(node("side"), {-1, 0});
     AM::setPos(node("corner"), {1, 1});
     AM::setPos(node("bottom"), {0, -1});
-    setVisible("bottom", false);  // until there is a skin that its buttons are about
+    setVisible("bottom", false);  // until the skins are loaded
     skinCell_ = node("skinCell")->detach();
     themeCell_ = node("themeCell")->detach();
     headCell_ = node("headCell")->detach();
     stepCell_ = node("stepCell")->detach();
     totalCell_ = node("totalCell")->detach();
-    // Where no skin stands, a wooden pony waits; the places at both ends are out of sight.
-    const Ref<Node> seat = node("seat")->detach();
+    // A wooden pony stands in each place, for places without a skin. The first and the last place are invisible.
+    const Ref<Node> pony = node("seat")->detach();
     const std::vector<StripPlace> places = skinPlaces();
     for (size_t i = 1; i + 1 < places.size(); ++i) {
-        Ref<Node> waits = seat->clone();
-        waits->setPosition(places[i].at);
-        waits->setScale(places[i].scale);
-        node("seats")->addChild(waits);
+        Ref<Node> copy = pony->clone();
+        copy->setPosition(places[i].at);
+        copy->setScale(places[i].scale);
+        node("seats")->addChild(copy);
     }
     wheel_.build({.host = node("wheel"),
                   .places = {{{-350, 700}},
@@ -124,14 +124,15 @@ void SkinsPage::onEnter() {
                          [this](int index) {
                              AM::playSound("sound/skinChange.mp3");
                              centre(index);
-                             // The arch lights up for it.
+                             // The arch lights up.
                              node("light")->stopActions();
                              node("light")->run(Act::sequence({Act::fadeTo(0.15, 200), Act::fadeTo(0.7, 0)}));
                          },
                      .placed =
                          [this](int index, double scale) {
                              auto marks = ByName(cells_[size_t(index)]).node("marks");
-                             marks->setVisible(scale < kCentre);  // those of the middle one stand below it
+                             // The skin in the middle has its marks below the carousel.
+                             marks->setVisible(scale < kCentre);
                              marks->setScale(1 / scale);
                          }});
     node("finger")->listenTouch({.began =
@@ -204,37 +205,37 @@ void SkinsPage::onTabChosen() {
 }
 
 void SkinsPage::request() {
-    auto came = [this] {
+    auto showIfChanged = [this] {
         if (PD::skinThemeData["list"] != list_) showThemes();
     };
-    auto ask = [this, came] { AM::getSkinThemeList(ifValid(this, came)); };
-    loadWithRetry(this, ask, {}, [this] { return !themes_.empty(); });
+    auto load = [this, showIfChanged] { AM::getSkinThemeList(ifValid(this, showIfChanged)); };
+    loadWithRetry(this, load, {}, [this] { return !themes_.empty(); });
 }
 
 void SkinsPage::showThemes() {
-    const int64_t before = themes_.empty() ? 0 : theme().id;  // it stays, wherever it stands now
+    const int64_t shownTheme = themes_.empty() ? 0 : theme().id;  // stays chosen, even if its index changes
     list_ = PD::skinThemeData["list"];
-    std::vector<HouseTheme> all;
+    std::vector<HouseTheme> loaded;
     for (const Json& row : list_)
-        if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) all.emplace_back(row);
-    if (all.empty()) return;
+        if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) loaded.emplace_back(row);
+    if (loaded.empty()) return;
     cancel(settleTimer_);
-    themes_ = std::move(all);
+    themes_ = std::move(loaded);
     setVisible("bottom", true);
-    PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::ready);
+    PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::hasDot);
     if (theme_ < 0) {
-        const int64_t wanted = first_ ? first_ : PD::user.skinID;
-        auto holds = [wanted](const HouseTheme& one) {
-            return std::ranges::find(one.skins, wanted, &HouseSkin::id) != one.skins.end();
+        const int64_t wantedSkin = firstSkin_ ? firstSkin_ : PD::user.skinID;
+        auto hasWantedSkin = [wantedSkin](const HouseTheme& one) {
+            return std::ranges::find(one.skins, wantedSkin, &HouseSkin::id) != one.skins.end();
         };
-        const auto found = std::ranges::find_if(themes_, holds);
+        const auto found = std::ranges::find_if(themes_, hasWantedSkin);
         theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
     }
-    std::vector<int64_t> ends;
+    std::vector<int64_t> endTimes;
     for (const HouseTheme& one : themes_)
-        for (const HouseSkin& skin : one.skins) ends.push_back(skin.endTime);
-    onFirstExpiry(ends, [this] { request(); });
-    if (const auto same = std::ranges::find(themes_, before, &HouseTheme::id); before)
+        for (const HouseSkin& skin : one.skins) endTimes.push_back(skin.endTime);
+    onFirstExpiry(endTimes, [this] { request(); });
+    if (const auto same = std::ranges::find(themes_, shownTheme, &HouseTheme::id); shownTheme)
         theme_ = same == themes_.end() ? 0 : int(same - themes_.begin());
     for (; booths_.size() > themes_.size(); booths_.pop_back()) booths_.back()->remove();
     for (int i = int(booths_.size()); i < int(themes_.size()); ++i) {
@@ -255,32 +256,32 @@ void SkinsPage::showThemes() {
     Events::dispatch(TM::UPDATE_SKINSHOP);
 }
 
-void SkinsPage::choose(int index, bool again) {
+void SkinsPage::choose(int index, bool keepsSkin) {
     theme_ = index;
     if (visibleInTree()) AM::playSound("sound/skinChange.mp3");
     for (size_t i = 0; i < booths_.size(); ++i) {
-        const HouseTheme& one = themes_[i];
+        const HouseTheme& boothTheme = themes_[i];
         const ByName booth(booths_[i]);
         booth.node("icon")->setScale(int(i) == theme_ ? kChosenIcon : 1);
         auto picture = booth.node<Image>("booth");
         picture->setPicture(int(i) == theme_ ? "skinhouse/booth-chosen"
-                                             : "skinhouse/booth-" + std::to_string((one.id - 1) % kBooths + 1));
+                                             : "skinhouse/booth-" + std::to_string((boothTheme.id - 1) % kBooths + 1));
         picture->useNaturalSize();
-        booth.setPicture("icon", "sk_themeIcon" + std::to_string(one.id) + ".png");
-        booth.setText("count", std::to_string(one.owned()) + "/" + std::to_string(one.skins.size()));
-        booth.setText("title", one.name);
-        booth.setVisible("dot", one.ready());
+        booth.setPicture("icon", "sk_themeIcon" + std::to_string(boothTheme.id) + ".png");
+        booth.setText("count", std::to_string(boothTheme.owned()) + "/" + std::to_string(boothTheme.skins.size()));
+        booth.setText("title", boothTheme.name);
+        booth.setVisible("dot", boothTheme.hasDot());
     }
 
     const auto& skins = theme().skins;
-    auto placeOf = [&](int64_t id) { return int(std::ranges::find(skins, id, &HouseSkin::id) - skins.begin()); };
+    auto indexOf = [&](int64_t id) { return int(std::ranges::find(skins, id, &HouseSkin::id) - skins.begin()); };
     const int count = int(skins.size());
-    int middle = 3;
-    if (again && first_ && placeOf(first_) < count) middle = placeOf(first_);
-    else if (again && !first_ && skin_ >= 0) middle = skin_;
+    int middle = 3;  // index of the skin in the middle; by default, there are three skins at its left
+    if (keepsSkin && firstSkin_ && indexOf(firstSkin_) < count) middle = indexOf(firstSkin_);
+    else if (keepsSkin && !firstSkin_ && skin_ >= 0) middle = skin_;
     else if (count <= 4) middle = count <= 2 ? 0 : 1;
-    else if (placeOf(PD::user.skinID) < count) middle = placeOf(PD::user.skinID);
-    if (again) first_ = 0;
+    else if (indexOf(PD::user.skinID) < count) middle = indexOf(PD::user.skinID);
+    if (keepsSkin) firstSkin_ = 0;
     middle = std::min(middle, count - 1);
 
     for (; int(cells_.size()) > count; cells_.pop_back()) cells_.back()->remove();
@@ -296,9 +297,9 @@ void SkinsPage::choose(int index, bool again) {
                 if (!dragged_) carousel_.moveTo(i);
             },
             0.2);
-        // Up and down, as on any merry-go-round, by turns.
-        auto bob = [i](double by) {
-            return Act::ease(Ease::sineInOut, Act::moveBy(kBobSeconds, {0, i % 2 ? by : -by}));
+        // Neighbours on the carousel move in opposite directions.
+        auto bob = [i](double distance) {
+            return Act::ease(Ease::sineInOut, Act::moveBy(kBobSeconds, {0, i % 2 ? distance : -distance}));
         };
         view.node("ride")->run(Act::forever(Act::sequence({bob(kBobDistance), bob(-kBobDistance)})));
     }
@@ -317,7 +318,7 @@ void SkinsPage::showTheme() {
     requestChests();
 }
 
-// Chests from which a skin of this theme can be chosen, in the player's mail. Asked for once a theme.
+// Asks the server, once for each theme, whether the player has mail with a chest from which he can choose a skin.
 void SkinsPage::requestChests() {
     const int64_t id = theme().id;
     const PlainRow* row = GD::skinTheme[id];
@@ -333,13 +334,13 @@ void SkinsPage::requestChests() {
     showChest();
 }
 void SkinsPage::showChest() {
-    const auto known = chests_.find(theme().id);
-    setVisible("chest", known != chests_.end() && known->second);
+    const auto found = chests_.find(theme().id);
+    setVisible("chest", found != chests_.end() && found->second);
 }
 
-void SkinsPage::drawSnake(int which, bool still, Node* onto) {
-    const int64_t id = theme().skins[size_t(which)].id;
-    AM::showSnake({.parent = onto ? onto : ByName(cells_[size_t(which)]).node("skin").get(),
+void SkinsPage::drawSnake(int index, bool still, Node* host) {
+    const int64_t id = theme().skins[size_t(index)].id;
+    AM::showSnake({.parent = host ? host : ByName(cells_[size_t(index)]).node("skin").get(),
                    .skinID = id,
                    .pos = {0, -16},
                    .scale = kSnakeScale,
@@ -374,24 +375,24 @@ void SkinsPage::centre(int index) {
 
 void SkinsPage::showMarks() {
     for (size_t i = 0; i < cells_.size(); ++i) {
-        const HouseSkin& one = theme().skins[i];
+        const HouseSkin& houseSkin = theme().skins[i];
         const ByName cell(cells_[i]);
-        cell.setVisible("worn", one.own && one.id == PD::user.skinID);
-        cell.setVisible("pieces", !one.own);
-        SkinHouse::showPieces(ByName(cell.node("pieces")), one.pieces);
+        cell.setVisible("worn", houseSkin.own && houseSkin.id == PD::user.skinID);
+        cell.setVisible("pieces", !houseSkin.own);
+        SkinHouse::showPieces(ByName(cell.node("pieces")), houseSkin.pieces);
     }
     showButtons();
 }
 
 void SkinsPage::showButtons() {
-    const HouseSkin& one = skin();
-    const bool worn = one.id == PD::user.skinID;
-    setVisible("inBattle", one.own && worn);
-    setVisible("wear", one.own && !worn);
-    setVisible("make", one.isMakeable());
-    setVisible("get", !one.own && !one.isMakeable());
-    setVisible("held", !one.own);
-    SkinHouse::showPieces(ByName(node("held")), one.pieces);
+    const HouseSkin& houseSkin = skin();
+    const bool worn = houseSkin.id == PD::user.skinID;
+    setVisible("inBattle", houseSkin.own && worn);
+    setVisible("wear", houseSkin.own && !worn);
+    setVisible("make", houseSkin.isMakeable());
+    setVisible("get", !houseSkin.own && !houseSkin.isMakeable());
+    setVisible("held", !houseSkin.own);
+    SkinHouse::showPieces(ByName(node("held")), houseSkin.pieces);
 }
 
 void SkinsPage::showCollection() {
@@ -401,12 +402,12 @@ void SkinsPage::showCollection() {
     fillGrid(node<ScrollView>("heads"), headCell_, int(skins.size()), {.columns = 3, .step = {70, 60}, .left = 40},
              [&](Node* root, int i) {
                  const ByName cell(root);
-                 const HouseSkin& one = skins[size_t(i)];
-                 const Item* item = GD::items[one.id];
-                 dynamic_cast<Image*>(root)->setPicture("dayuan" + std::to_string(one.own && item ? item->quality : 1) +
-                                                        ".png");
-                 cell.setPicture("head", "skin_head_" + std::to_string(one.id) + ".png");
-                 cell.node("head")->setGrey(!one.own);
+                 const HouseSkin& houseSkin = skins[size_t(i)];
+                 const Item* item = GD::items[houseSkin.id];
+                 dynamic_cast<Image*>(root)->setPicture(
+                     "dayuan" + std::to_string(houseSkin.own && item ? item->quality : 1) + ".png");
+                 cell.setPicture("head", "skin_head_" + std::to_string(houseSkin.id) + ".png");
+                 cell.node("head")->setGrey(!houseSkin.own);
              });
     const auto& steps = theme().steps;
     fillGrid(node<ScrollView>("steps"), stepCell_, int(steps.size()), {.step = {0, 35}, .left = 12},
@@ -432,42 +433,44 @@ void SkinsPage::showTotals() {
                  cell.setText("attribute", AM::getPropAttributeName(id));
                  cell.setText("sum", AM::getPropAttributeType(id, list[size_t(i)]["totalAdd"]));
              });
-    bool buff = false;
+    bool hasSeasonBonus = false;
     for (const Json& row : list)
-        for (const Json& source : row["suitList"]) buff |= source["isNi"].integer() == 2;
+        for (const Json& source : row["suitList"]) hasSeasonBonus |= source["isNi"].integer() == 2;
     setVisible("family", PD::ownFamily());
-    setText("buff", !PD::user.seasonSwitch ? LG::skinHouse::buffWaits
-                    : buff                 ? LG::skinHouse::buffOn
-                                           : LG::skinHouse::buffOff);
+    if (!PD::user.seasonSwitch) setText("buff", LG::skinHouse::buffWaits);
+    else setText("buff", hasSeasonBonus ? LG::skinHouse::buffOn : LG::skinHouse::buffOff);
 }
 
-// The first visit: the player is shown how to put on the skin that was just won, once its showcase has closed.
+// On the first visit, shows how to put on the skin that the player has just got. Waits until nothing covers the page.
 void SkinsPage::guide() {
     auto button = node("wear");
     if (!needsGuide_ || !visibleInTree() || !button->visibleInTree()) return;
-    if (isCovered()) return void(after(Panels::kIdleCheckSeconds, [this] { guide(); }));
+    if (isCovered()) {
+        after(Panels::kIdleCheckSeconds, [this] { guide(); });
+        return;
+    }
     needsGuide_ = false;
-    const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
+    const Vec2 buttonCentre = button->worldPoint({button->width() / 2, button->height() / 2});
     GameGuidePanel* guide = AM::createGuide({.parent = parent(),
-                                             .pos = middle,
+                                             .pos = buttonCentre,
                                              .createWidget = [button] { return button->clone(); },
                                              .tipStr = LG::skinHouse::tryIt,
-                                             .tipPos = middle + Vec2{0, 40}});
+                                             .tipPos = buttonCentre + Vec2{0, 40}});
     drawSnake(skin_, false, guide->addLitStandIn(ByName(cells_[size_t(skin_)]).node("skin")));
 }
 
 void SkinsPage::fold() {
     folded_ = !folded_;
-    const Vec2 by{folded_ ? -kFoldDistance : kFoldDistance, 0};
-    node(folded_ ? "wheel" : "rim")->run(Act::moveBy(kFoldSeconds, by));
-    node(folded_ ? "rim" : "wheel")->run(Act::sequence({Act::wait(kFoldSeconds), Act::moveBy(kFoldSeconds, by)}));
+    const Vec2 distance{folded_ ? -kFoldDistance : kFoldDistance, 0};
+    node(folded_ ? "wheel" : "rim")->run(Act::moveBy(kFoldSeconds, distance));
+    node(folded_ ? "rim" : "wheel")->run(Act::sequence({Act::wait(kFoldSeconds), Act::moveBy(kFoldSeconds, distance)}));
     node<Button>("fold")->setPicture(folded_ ? "kit/arrow-right" : "kit/arrow-left");
 }
 
 void SkinsPage::drag(Vec2 to) {
     if (folded_ && finger_.x <= kWheelSide) return;
-    const bool steps = finger_.x <= kWheelSide ? wheel_.drag(finger_.y - to.y) : carousel_.drag(to.x - finger_.x);
-    if (!steps) return;
+    const bool moved = finger_.x <= kWheelSide ? wheel_.drag(finger_.y - to.y) : carousel_.drag(to.x - finger_.x);
+    if (!moved) return;
     finger_ = to;
     dragged_ = true;
 }
@@ -478,31 +481,31 @@ void SkinsPage::wear() {
     SkinHouse::wear(node("wear"), id, [this, id] {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
         AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
-                     {.pos = Vec2{0, kSwitch}, .loop = false, .autoRemove = true});
+                     {.pos = Vec2{0, kFlashHeight}, .loop = false, .autoRemove = true});
     });
 }
 
 void SkinsPage::makeSkin() {
     const int64_t id = skin().id;
-    auto risen = std::make_shared<std::function<void()>>();
+    auto showDressGain = std::make_shared<std::function<void()>>();
     Machine::claim(node("make"), "skinUpgrade", {{"skinId", id}, {"lv", 0}},
                    {.apply =
-                        [id, risen](const Reply& reply) {
+                        [id, showDressGain](const Reply& reply) {
                             if (!reply.ok()) return;
                             SkinHouse::markOwned(id);
-                            *risen = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
+                            *showDressGain = UpDressMg::storeAndShowLater(reply.data()["dressInfo"]);
                             PD::requestSkinDatas();
                         },
                     .show =
-                        [this, id, risen](const Reply& reply) {
+                        [this, id, showDressGain](const Reply& reply) {
                             if (!reply.ok()) request();
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             showThemes();
                             Machine::trackPage(kPage, GPD::TYPE_CLICK, "102" + std::to_string(id));
                             TipMg::showTip(LG::conHcSuccess);
-                            AM::showSkinThemeInfo(parent(), id, {.callback = *risen});
+                            AM::showSkinThemeInfo(parent(), id, {.callback = *showDressGain});
                             Events::dispatch(TM::UPDATE_THEMELIST, "");
                         }});
 }
 
-Ref<HousePage> makeSkinsPage(int64_t first, bool guides) { return ::make<SkinsPage>(first, guides); }
+Ref<HousePage> makeSkinsPage(int64_t firstSkin, bool needsGuide) { return ::make<SkinsPage>(firstSkin, needsGuide); }

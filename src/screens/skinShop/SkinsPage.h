@@ -1,6 +1,5 @@
 #pragma once
-// The skins of the skin house: a wheel of themes, and the skins of one on a merry-go-round. There they are put on and made
-// of their pieces.
+// The tab for skins: a wheel of themes, and a carousel with the skins of the chosen one.
 
 #include <map>
 #include <vector>
@@ -11,11 +10,11 @@
 struct HouseSkin {
     explicit HouseSkin(const Json& row);
     bool isMakeable() const { return !own && pieces.enough(); }
-    int64_t id, dress, endTime;
+    int64_t id, dress, endTime;  // endTime: when a loan ends; 0: not on loan
     SkinHouse::Pieces pieces;
     bool own;
 };
-struct SkinStep {  // what so many skins of a theme bring
+struct SkinStep {  // a bonus for owning `need` skins of a theme
     enum State { notReached, active, ready };
     explicit SkinStep(const Json& row);
     int64_t need;
@@ -24,8 +23,8 @@ struct SkinStep {  // what so many skins of a theme bring
 };
 struct HouseTheme {
     explicit HouseTheme(const Json& row);
-    int owned() const;
-    bool ready() const;  // something can be made or activated
+    int owned() const;    // number of skins, without those on loan
+    bool hasDot() const;  // a skin can be made or a bonus activated
     int64_t id;
     std::string name;
     std::vector<HouseSkin> skins;
@@ -34,24 +33,25 @@ struct HouseTheme {
 
 class SkinsPage : public HousePage {
 public:
-    SkinsPage(int64_t first, bool guides) : first_(first), needsGuide_(guides) {}
+    SkinsPage(int64_t firstSkin, bool needsGuide) : firstSkin_(firstSkin), needsGuide_(needsGuide) {}
     void onEnter() override;
     void onTabChosen() override;
 
 private:
     void request();
     void showThemes();
-    void choose(int theme, bool again);
-    void showTheme();                                            // the place, for the theme
-    void drawSnakes();                                           // one a tick, the middle one first
-    void drawSnake(int skin, bool still, Node* onto = nullptr);  // else in its place
+    // With `keepsSkin`, firstSkin_ or the previous skin is in the middle.
+    void choose(int theme, bool keepsSkin);
+    void showTheme();
+    void drawSnakes();                                           // the middle one now, the others one each tick
+    void drawSnake(int skin, bool still, Node* host = nullptr);  // host: by default, the skin's cell
     void centre(int skin);
     void showMarks();
     void showButtons();
     void showCollection();
     void showTotals();
     void guide();
-    void fold();  // the wheel away, or back
+    void fold();  // hides or shows the wheel
     void drag(Vec2 to);
     void wear();
     void makeSkin();
@@ -60,14 +60,15 @@ private:
     const HouseTheme& theme() const { return themes_[size_t(theme_)]; }
     const HouseSkin& skin() const { return theme().skins[size_t(skin_)]; }
 
-    Json list_;  // as it came
+    Json list_;  // the rows from which themes_ was made
     std::vector<HouseTheme> themes_;
     SlotStrip wheel_, carousel_;
-    std::vector<Node*> booths_, cells_;
+    std::vector<Node*> booths_, cells_;  // the themes on the wheel, the skins on the carousel
     Ref<Node> skinCell_, themeCell_, headCell_, stepCell_, totalCell_;
-    int theme_ = -1, skin_ = -1, settleTimer_ = 0, drawTimer_ = 0;  // the last two: schedules
-    std::map<int64_t, bool> chests_;                                // by theme: the player's mail has some of it
-    int64_t first_;                                                 // the skin to begin with
+    int theme_ = -1, skin_ = -1;  // indexes of the chosen theme and of the skin in the middle
+    int settleTimer_ = 0, drawTimer_ = 0;
+    std::map<int64_t, bool> chests_;  // by theme: whether the player's mail has a chest of it
+    int64_t firstSkin_;               // in the middle at first; 0: the worn one
     bool needsGuide_, opening_ = true, dragged_ = false, folded_ = false;
     Vec2 finger_;
 };

@@ -28,13 +28,13 @@ inline constexpr Words leftToday = "今日剩余%d次", usedUp = "次数已用�
 inline constexpr Words propBuzu = "材料不足";
 inline constexpr Words currentAttributes = "当前属性", afterAdvancing = "进阶后", afterEvolving = "进化后",
                        unlock = "解锁", advance = "进阶", awaken = "觉醒";
-inline constexpr Words untilAwakening = "距觉醒", untilTop = "还可进阶";  // before a number
+inline constexpr Words untilAwakening = "距觉醒", untilTop = "还可进阶";  // followed by a number
 inline constexpr Words overIn = "(%s后失效)", over = "已失效";
 inline constexpr Words collected = "已收集 %d/%d", tryIt = "点这里，穿上你的新皮肤！";
 inline constexpr Words outTimeDay = "剩余%d天", outTimeHour = "剩余%d小时", outTimeMinute = "剩余%d分钟";
 inline constexpr Words buffOn = "buff加成中", buffOff = "未获得buff的加成", buffWaits = "等待下赛季开启";
 }  // namespace skinHouse
-// Where pieces come from, as AM::jumpSkinDebrisPanel numbers it.
+// Returns the name of a place where the player gets pieces. `number` is a source of AM::jumpSkinDebrisPanel.
 inline std::string way(int64_t number) {
     static constexpr const char* kAll[]{"盲盒",     "生存长度奖励", "中秋活动",   "赛季通行证", "许愿池",
                                         "中华美食", "霓裳转盘",     "霓裳盛典",   "免广告特权", "自选宝箱",

@@ -1,4 +1,4 @@
-// Themed skins: unlocked with their pieces, advanced petal by petal, and awoken to the next form.
+// The tab for themed skins, where the player unlocks, advances and awakens them. Also two panels about their forms.
 
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
@@ -32,17 +32,16 @@
 
 namespace {
 constexpr int kPage = 1602300, kThemedNames = 10000, kPetals = 5, kFirstQuality = 6;
-constexpr int kGold = 6, kStone = 45023, kDrop = 45024;
-constexpr size_t kMaxSources = 2;  // that are shown
+constexpr size_t kSourceButtons = 2;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.1, kLengthScale = 1.05, kShadowScale = 1.9, kOpenSeconds = 0.5;
 constexpr int64_t kThousand = 1000;
 constexpr Color kShade{255, 130, 200}, kShort{222, 53, 19}, kEnough{255, 226, 136}, kPaid{255, 255, 255};
 enum ClickCode { advance = 1, overview, preview, awaken = 5, advanced = 10, awoke = 50 };
 
 ThemedSkin::Attributes attributesIn(const Json& list) {
-    ThemedSkin::Attributes all;
-    for (const Json& one : list) all.emplace_back(int(one["id"].integer()), one["val"]);
-    return all;
+    ThemedSkin::Attributes attributes;
+    for (const Json& row : list) attributes.emplace_back(int(row["id"].integer()), row["val"]);
+    return attributes;
 }
 }  // namespace
 
@@ -55,8 +54,8 @@ ThemedSkin::Form::Form(const Json& row)
 ThemedSkin::Step::Step(const Json& row)
     : id(row["id"].integer()),
       dress(row["dressNum"].integer()),
-      stones(row["cost_jinjie"].integer()),
-      drops(row["cost_juexing"].integer()),
+      stepStones(row["cost_jinjie"].integer()),
+      awakeningStones(row["cost_juexing"].integer()),
       gold(row["cost_gold"].integer()),
       quality(int(row["quality"].integer())),
       number(int(row["dan_id"].integer(1))),
@@ -71,28 +70,28 @@ ThemedSkin::ThemedSkin(const Json& row)
       pieces{row["debrisId"].integer(), row["debris"].integer(), row["debrisNeed"].integer()},
       current(row["current"]),
       next(row["next"]) {
-    for (const Json& way : row["way"]) sources.push_back(int(way.integer()));
+    for (const Json& source : row["way"]) sources.push_back(int(source.integer()));
     for (const Json& form : row["skinLab"]) forms.emplace_back(form);
     const PlainRow* names = GD::skinTheme[kThemedNames + id];
     name = names ? (*names)["name"].text() : "";
 }
 
-// One that is only lent is still to be unlocked.
+// A skin on loan can still be unlocked for good.
 ThemedSkin::State ThemedSkin::state() const {
     if (!own || endTime > 0) return locked;
     if (next.attributes.empty()) return complete;
     return current.leadsToAwakening ? awakenNext : advanceNext;
 }
 
-bool ThemedSkin::ready() const {
+bool ThemedSkin::isAffordable() const {
     switch (state()) {
         case locked:
             return pieces.enough();
         case complete:
             return false;
         default:
-            return PD::packet.stepstone >= double(current.stones) && PD::packet.awaken >= double(current.drops) &&
-                   PD::user.coin >= double(current.gold);
+            return PD::packet.stepstone >= double(current.stepStones) &&
+                   PD::packet.awaken >= double(current.awakeningStones) && PD::user.coin >= double(current.gold);
     }
 }
 
@@ -101,23 +100,23 @@ size_t ThemedSkin::reachedForm() const {
     return own && found != forms.end() ? size_t(found - forms.begin()) : 0;
 }
 
-void SkinHouse::showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& now,
-                               int64_t dress, const ThemedSkin::Attributes* then, int64_t thenDress) {
+void SkinHouse::showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& current,
+                               int64_t dress, const ThemedSkin::Attributes* next, int64_t nextDress) {
     constexpr int kDress = 0;
-    ThemedSkin::Attributes rows = now, more = then ? *then : ThemedSkin::Attributes();
+    ThemedSkin::Attributes rows = current, nextRows = next ? *next : ThemedSkin::Attributes();
     if (dress > 0) rows.insert(rows.begin(), {kDress, dress});
-    if (dress > 0 && then) more.insert(more.begin(), {kDress, thenDress});
+    if (dress > 0 && next) nextRows.insert(nextRows.begin(), {kDress, nextDress});
     fillGrid(view, sample, int(rows.size()), {.step = {0, 40}, .left = 199}, [&](Node* root, int i) {
         const ByName cell(root);
         const auto& [id, value] = rows[size_t(i)];
-        const bool grows = size_t(i) < more.size();
+        const bool hasNext = size_t(i) < nextRows.size();
         cell.setVisible("line", i % 2 == 0);
         if (auto tag = cell.maybe<Image>("tag")) tag->setPicture("de_tag" + std::to_string(id));
         cell.setText("name", AM::getPropAttributeName(id) + ":");
         cell.setText("curValue", AM::getPropAttributeType(id, value));
-        cell.setVisible("jiantou", grows);
-        cell.setVisible("nextValue", grows);
-        if (grows) cell.setText("nextValue", AM::getPropAttributeType(id, more[size_t(i)].second));
+        cell.setVisible("jiantou", hasNext);
+        cell.setVisible("nextValue", hasNext);
+        if (hasNext) cell.setText("nextValue", AM::getPropAttributeType(id, nextRows[size_t(i)].second));
         else cell.node("curValue")->setX(384);
     });
 }
@@ -136,9 +135,9 @@ public:
         cost_ = node("cost")->detach();
         attribute_ = node("attribute")->detach();
         skins_.build({.host = node("list"), .layout = "skinshop/csb/nc_themeCell.csb"},
-                     [this](ListCell& cell, const ThemedSkin& one) { fill(cell, one); });
-        skins_.onClick([this](const ThemedSkin& one, int) {
-            if (one.id != chosen_) choose(one.id);
+                     [this](ListCell& cell, const ThemedSkin& record) { fill(cell, record); });
+        skins_.onClick([this](const ThemedSkin& record, int) {
+            if (record.id != chosen_) choose(record.id);
         });
         onTap(
             "btn_previous", [this] { browse(-1); }, 0.2);
@@ -171,7 +170,7 @@ public:
                 Panels::open("qualityPreview", formsOf(skin()), parent());
             },
             0.2);
-        for (size_t i = 0; i < kMaxSources; ++i)
+        for (size_t i = 0; i < kSourceButtons; ++i)
             onTap(
                 "btn_road_" + std::to_string(i + 1), [this, i] { AM::jumpSkinDebrisPanel(0, skin().sources[i]); }, 0.2);
         onTap(
@@ -196,10 +195,10 @@ public:
     }
 
 private:
-    static void trackClick(int tapped) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
-    static Json formsOf(const ThemedSkin& one) {
+    static void trackClick(int code) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(code)); }
+    static Json formsOf(const ThemedSkin& themedSkin) {
         Json forms = Json::list();
-        for (const auto& form : one.forms) forms.push({{"id", form.id}, {"dress", form.dress}});
+        for (const auto& form : themedSkin.forms) forms.push({{"id", form.id}, {"dress", form.dress}});
         return {{"forms", forms}};
     }
 
@@ -207,49 +206,50 @@ private:
         loadWithRetry(this, [this] { SkinHouse::loadThemed(this, [this] { applySkins(); }); });
     }
     void applySkins() {
-        std::vector<ThemedSkin> all;
+        std::vector<ThemedSkin> loaded;
         for (const Json& row : SkinHouse::themedData["list"])
-            if (row["skinLab"].size() > 0) all.emplace_back(row);
-        PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
+            if (row["skinLab"].size() > 0) loaded.emplace_back(row);
+        PD::skinTips.niChang = std::ranges::any_of(loaded, &ThemedSkin::isAffordable);
         const int64_t worn = SkinHouse::themedData["fighting"].integer();
-        auto holds = [worn](const ThemedSkin& one) {
-            return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end();
+        auto includesWorn = [worn](const ThemedSkin& themedSkin) {
+            return std::ranges::find(themedSkin.forms, worn, &ThemedSkin::Form::id) != themedSkin.forms.end();
         };
         Events::dispatch(TM::UPDATE_SKINSHOP);
-        if (all.empty()) return;
-        UpdatePara view;
-        if (std::exchange(jumpToWorn_, false)) {
-            const auto found = std::ranges::find_if(all, holds);
-            view.jumpTo = found == all.end() ? 0 : int(found - all.begin());
-            chosen_ = all[size_t(*view.jumpTo)].id;
+        if (loaded.empty()) return;
+        UpdatePara position;
+        if (jumpToWorn_) {
+            jumpToWorn_ = false;
+            const auto found = std::ranges::find_if(loaded, includesWorn);
+            position.jumpTo = found == loaded.end() ? 0 : int(found - loaded.begin());
+            chosen_ = loaded[size_t(*position.jumpTo)].id;
         }
-        skins_.show(std::move(all), view);
+        skins_.show(std::move(loaded), position);
         if (find()) choose(chosen_);
     }
 
-    void fill(ListCell& cell, const ThemedSkin& one) {
-        const auto state = one.state();
-        const bool chosen = one.id == chosen_;
-        const int64_t head = one.own ? one.current.id : one.id;
-        const int quality = one.own ? one.current.quality : kFirstQuality;
+    void fill(ListCell& cell, const ThemedSkin& themedSkin) {
+        const auto state = themedSkin.state();
+        const bool chosen = themedSkin.id == chosen_;
+        const int64_t head = themedSkin.own ? themedSkin.current.id : themedSkin.id;
+        const int quality = themedSkin.own ? themedSkin.current.quality : kFirstQuality;
         cell.setPicture("bg", chosen ? "lotus/row-chosen" : "lotus/row");
-        for (const char* light : {"glow", "glint"}) cell.setVisible(light, chosen);
+        for (const char* part : {"glow", "glint"}) cell.setVisible(part, chosen);
         cell.setPicture("icon", "skin_head_" + std::to_string(head) + ".png");
-        cell.node("icon")->setGrey(!one.own);
+        cell.node("icon")->setGrey(!themedSkin.own);
         cell.setPicture("grade", "de_titlebg" + std::to_string(quality) + ".png");
         cell.setText("grade/word", LG::niChangQuality::name(quality));
-        cell.setText("name", one.name);
+        cell.setText("name", themedSkin.name);
         cell.node<Text>("name")->setColor(chosen ? Color{138, 31, 68} : Color{255, 255, 255});
         cell.node<Text>("name")->setOutline(Color::hex(chosen ? 0xFFF6DC : 0x0B3347), 2);
-        cell.setVisible("lacks", !one.own);
+        cell.setVisible("lacks", !themedSkin.own);
         cell.node<Text>("lacks")->setColor(chosen ? Color{122, 74, 96} : Color{189, 238, 221});
-        cell.setVisible("mask", !one.own);
-        cell.setVisible("validTime", one.own && one.endTime > 0);
-        cell.setVisible("redPoint", one.ready());
-        const int petals = state == ThemedSkin::complete ? kPetals : one.current.petals();
+        cell.setVisible("mask", !themedSkin.own);
+        cell.setVisible("validTime", themedSkin.own && themedSkin.endTime > 0);
+        cell.setVisible("redPoint", themedSkin.isAffordable());
+        const int petals = state == ThemedSkin::complete ? kPetals : themedSkin.current.petals();
         for (int i = 1; i <= kPetals; ++i) {
             const std::string pip = "level_" + std::to_string(i);
-            cell.setVisible(pip, one.own);
+            cell.setVisible(pip, themedSkin.own);
             cell.setPicture(pip, i <= petals ? "lotus/pip" : "lotus/pipo");
         }
     }
@@ -269,100 +269,106 @@ private:
         setVisible("right", true);
         show(skin().reachedForm());
     }
-    void browse(int by) {
-        form_ = size_t(std::clamp(int(form_) + by, 0, int(skin().forms.size()) - 1));
+    void browse(int step) {
+        form_ = size_t(std::clamp(int(form_) + step, 0, int(skin().forms.size()) - 1));
         show(form_);
         AM::addSpine(node("ring"), "spine/skinShop/niChang/nishang_taizi",
                      {.playName = "animation_shengji", .pos = Vec2{}, .loop = false, .autoRemove = true});
     }
 
-    // The form at this place of the ladder. Beyond what is reached, it tells what that form will add.
+    // If the player hasn't reached the form, shows the bonuses that it will bring.
     void show(size_t form) {
         form_ = form;
-        const ThemedSkin& one = skin();
-        const auto state = one.state();
-        const bool several = one.forms.size() > 1, ahead = state == ThemedSkin::locked || form_ > one.reachedForm();
-        for (const char* arrow : {"btn_previous", "btn_next"}) setVisible(arrow, several);
+        const ThemedSkin& themedSkin = skin();
+        const auto state = themedSkin.state();
+        const bool hasForms = themedSkin.forms.size() > 1,
+                   isFuture = state == ThemedSkin::locked || form_ > themedSkin.reachedForm();
+        for (const char* arrow : {"btn_previous", "btn_next"}) setVisible(arrow, hasForms);
         node("btn_previous")->setEnabled(form_ > 0);
-        node("btn_next")->setEnabled(form_ + 1 < one.forms.size());
-        setVisible("btn_forms", several && state != ThemedSkin::complete);
+        node("btn_next")->setEnabled(form_ + 1 < themedSkin.forms.size());
+        setVisible("btn_forms", hasForms && state != ThemedSkin::complete);
         setVisible("btn_sum", state == ThemedSkin::advanceNext || state == ThemedSkin::complete);
-        setVisible("noRoadTip", state == ThemedSkin::locked && one.sources.empty());
-        for (size_t i = 0; i < kMaxSources; ++i) {
-            const std::string road = "btn_road_" + std::to_string(i + 1);
-            setVisible(road, state == ThemedSkin::locked && i < one.sources.size());
-            if (i < one.sources.size()) node<Button>(road)->setTitle(LG::way(one.sources[i]));
+        setVisible("noRoadTip", state == ThemedSkin::locked && themedSkin.sources.empty());
+        for (size_t i = 0; i < kSourceButtons; ++i) {
+            const std::string button = "btn_road_" + std::to_string(i + 1);
+            setVisible(button, state == ThemedSkin::locked && i < themedSkin.sources.size());
+            if (i < themedSkin.sources.size()) node<Button>(button)->setTitle(LG::way(themedSkin.sources[i]));
         }
 
-        auto showGrade = [this](const char* word, const char* title, int64_t id, int quality) {
+        auto showGrade = [this](const char* picture, const char* title, int64_t id, int quality) {
             const Item* item = GD::items[id];
-            setPicture(word, "basewz" + std::to_string(quality) + ".png");
+            setPicture(picture, "basewz" + std::to_string(quality) + ".png");
             setText(title, item ? AM::plainName(item->itemName) : "");
         };
-        if (ahead) showGrade("shownGrade", "title", shownForm().id, shownForm().quality);
-        else showGrade("shownGrade", "title", one.current.id, one.current.quality);
-        if (state == ThemedSkin::awakenNext) showGrade("nextGrade", "nextTitle", one.next.id, one.next.quality);
-        setVisible("awakening", state == ThemedSkin::awakenNext && !ahead);
-        const bool counts = state == ThemedSkin::advanceNext && !ahead;
-        setVisible("pips", counts);
-        setVisible("left_", counts);
-        const bool last = one.reachedForm() + 1 == one.forms.size();  // nothing is left to awaken to
-        setText("leadsTo", last ? LG::skinHouse::untilTop : LG::skinHouse::untilAwakening);
-        setText("upLevelNum", std::to_string(kPetals - one.current.petals()) + "次");
+        if (isFuture) showGrade("shownGrade", "title", shownForm().id, shownForm().quality);
+        else showGrade("shownGrade", "title", themedSkin.current.id, themedSkin.current.quality);
+        if (state == ThemedSkin::awakenNext)
+            showGrade("nextGrade", "nextTitle", themedSkin.next.id, themedSkin.next.quality);
+        setVisible("awakening", state == ThemedSkin::awakenNext && !isFuture);
+        const bool canAdvance = state == ThemedSkin::advanceNext && !isFuture;
+        setVisible("pips", canAdvance);
+        setVisible("left_", canAdvance);
+        // The last form can't awaken any more.
+        const bool isLastForm = themedSkin.reachedForm() + 1 == themedSkin.forms.size();
+        setText("leadsTo", isLastForm ? LG::skinHouse::untilTop : LG::skinHouse::untilAwakening);
+        setText("upLevelNum", std::to_string(kPetals - themedSkin.current.petals()) + "次");
         for (int i = 1; i <= kPetals; ++i) {
-            const bool open = state == ThemedSkin::complete || (one.own && i <= one.current.petals());
-            setPicture("pip_" + std::to_string(i), open ? "lotus/pip" : "lotus/pipo");
-            setPicture("petal_" + std::to_string(i), open ? "lotus/petal" : "lotus/bud");
+            const bool isOpen = state == ThemedSkin::complete || (themedSkin.own && i <= themedSkin.current.petals());
+            setPicture("pip_" + std::to_string(i), isOpen ? "lotus/pip" : "lotus/pipo");
+            setPicture("petal_" + std::to_string(i), isOpen ? "lotus/petal" : "lotus/bud");
         }
 
-        setVisible("rule", !ahead);  // its gap is too short for more words
-        setText("heading",
-                ahead ? std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(shownForm().quality) + ")"
-                : state == ThemedSkin::complete ? LG::skinHouse::currentAttributes
-                                                : LG::skinHouse::afterAdvancing);
-        if (ahead)
+        setVisible("rule", !isFuture);  // no room beside the longer heading
+        if (isFuture)
+            setText("heading",
+                    std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(shownForm().quality) + ")");
+        else if (state == ThemedSkin::complete) setText("heading", LG::skinHouse::currentAttributes);
+        else setText("heading", LG::skinHouse::afterAdvancing);
+        if (isFuture)
             SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, shownForm().attributes,
                                       shownForm().dress);
         else if (state == ThemedSkin::complete)
-            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.attributes,
-                                      one.current.dress);
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, themedSkin.current.attributes,
+                                      themedSkin.current.dress);
         else
-            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.attributes,
-                                      one.current.dress, &one.next.attributes, one.next.dress);
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, themedSkin.current.attributes,
+                                      themedSkin.current.dress, &themedSkin.next.attributes, themedSkin.next.dress);
         showCosts();
         showSnake();
     }
 
     void showCosts() {
-        const ThemedSkin& one = skin();
-        const auto state = one.state();
+        const ThemedSkin& themedSkin = skin();
+        const auto state = themedSkin.state();
         auto costs = node("costs");
         costs->removeChildren();
         auto add = [&](int64_t item, double held, int64_t need) {
             if (need <= 0) return;
             Ref<Node> cell = cost_->clone();
             const ByName view(cell.get());
-            view.node<Button>("tap")->setPicture(item == kGold ? "lotus/gold-cell" : "lotus/cell");
+            view.node<Button>("tap")->setPicture(item == TM::ID_GOLD ? "lotus/gold-cell" : "lotus/cell");
             if (auto icon = AM::getItemIcon(item)) {
                 view.setPicture("icon", icon->icon);
                 view.node("icon")->setSize({54, 54});
             }
-            const std::string needed =
-                item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
-            const bool gold = item == kGold, enough = held >= double(need);
-            view.setText("held", gold ? "" : Json(held).text());
-            view.setText("need", gold ? needed : "/" + needed);
-            auto counted = view.node<Text>(gold ? "need" : "held");
-            counted->setColor(!enough ? kShort : gold ? kPaid : kEnough);
-            if (!enough) counted->setOutline(kPaid, 2);  // red on the dark scroll
+            const std::string needText =
+                item != TM::ID_GOLD && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
+            const bool isGold = item == TM::ID_GOLD, enough = held >= double(need);
+            view.setText("held", isGold ? "" : Json(held).text());
+            view.setText("need", isGold ? needText : "/" + needText);
+            auto amountText = view.node<Text>(isGold ? "need" : "held");
+            amountText->setColor(isGold ? kPaid : kEnough);
+            if (!enough) amountText->setColor(kShort);
+            if (!enough) amountText->setOutline(kPaid, 2);  // makes red readable on the dark ground
             view.onTap("tap", [this, item] { AM::awardDetails(parent(), item); });
             costs->addChild(cell);
         };
-        if (state == ThemedSkin::locked) add(one.pieces.item, double(one.pieces.held), one.pieces.need);
+        if (state == ThemedSkin::locked)
+            add(themedSkin.pieces.item, double(themedSkin.pieces.held), themedSkin.pieces.need);
         if (state == ThemedSkin::advanceNext || state == ThemedSkin::awakenNext) {
-            add(kStone, PD::packet.stepstone, one.current.stones);
-            add(kDrop, PD::packet.awaken, one.current.drops);
-            add(kGold, PD::user.coin, one.current.gold);
+            add(TM::ID_STEPSTONE, PD::packet.stepstone, themedSkin.current.stepStones);
+            add(TM::ID_AWAKEN, PD::packet.awaken, themedSkin.current.awakeningStones);
+            add(TM::ID_GOLD, PD::user.coin, themedSkin.current.gold);
         }
         setVisible("btn_act", state != ThemedSkin::complete);
         setVisible("done", state == ThemedSkin::complete);
@@ -372,9 +378,9 @@ private:
     }
 
     void showSnake() {
-        const ThemedSkin& one = skin();
+        const ThemedSkin& themedSkin = skin();
         const int64_t id = shownForm().id, worn = PD::user.skinID;
-        const bool reached = one.own && id == one.current.id;
+        const bool reached = themedSkin.own && id == themedSkin.current.id;
         AM::showSnake({.parent = node("skin"),
                        .skinID = id,
                        .scale = kSnakeScale,
@@ -382,7 +388,7 @@ private:
                        .headScale = kHeadScale,
                        .swingStateLoop = true,
                        .pendantID = reached && id == worn ? PD::user.pendantID : 0});
-        const ThemedSkin::Form& next = one.forms[std::min(form_ + 1, one.forms.size() - 1)];
+        const ThemedSkin::Form& next = themedSkin.forms[std::min(form_ + 1, themedSkin.forms.size() - 1)];
         AM::showSnake({.parent = node("shadow"),
                        .skinID = next.id,
                        .scale = kShadowScale,
@@ -392,34 +398,36 @@ private:
         node("shadow")->setTint(kShade);
         setVisible("silk", form_ > 0);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
-        SkinHouse::showLentTime(*this, one.endTime);
-        setText("dress", "👗 +" + std::to_string(reached ? one.current.dress : shownForm().dress));
-        const bool wearable = one.own && id <= one.realId;
+        SkinHouse::showLentTime(*this, themedSkin.endTime);
+        setText("dress", "👗 +" + std::to_string(reached ? themedSkin.current.dress : shownForm().dress));
+        const bool wearable = themedSkin.own && id <= themedSkin.realId;
         setVisible("playingBtn", wearable && id == worn);
         setVisible("setplayBtn", wearable && id != worn);
     }
 
     void act() {
-        const ThemedSkin one = skin();
-        const auto state = one.state();
+        const ThemedSkin themedSkin = skin();
+        const auto state = themedSkin.state();
         if (state != ThemedSkin::locked) trackClick(state == ThemedSkin::awakenNext ? awaken : advance);
-        if (!one.ready()) return TipMg::showTip(LG::skinHouse::propBuzu);
+        if (!themedSkin.isAffordable()) return TipMg::showTip(LG::skinHouse::propBuzu);
         const bool unlocks = state == ThemedSkin::locked;
-        auto risen = std::make_shared<std::function<void()>>();
-        std::function<void()> seen;  // once nothing lies over the page any more
+        auto showDressGain = std::make_shared<std::function<void()>>();
+        std::function<void()> onPopupsClosed;  // the popups about the dress value
         if (state == ThemedSkin::awakenNext)
-            seen = ifValid(this, [this, data = themedRow(one.id)] { Panels::open("qualityUp", data, parent()); });
+            onPopupsClosed =
+                ifValid(this, [this, data = themedRow(themedSkin.id)] { Panels::open("qualityUp", data, parent()); });
         if (state == ThemedSkin::advanceNext)
-            seen = ifValid(this, [this, number = one.current.petals() + 1] { openPetal(number); });
+            onPopupsClosed = ifValid(this, [this, number = themedSkin.current.petals() + 1] { openPetal(number); });
         Machine::claim(
             node("btn_act"), unlocks ? "ni_skin_upgrade" : "ni_theme_upgrade",
-            unlocks ? Json{{"skinId", one.realId}, {"lv", 0}} : Json{{"themeId", one.id}, {"step", one.current.number}},
+            unlocks ? Json{{"skinId", themedSkin.realId}, {"lv", 0}}
+                    : Json{{"themeId", themedSkin.id}, {"step", themedSkin.current.number}},
             {.apply =
-                 [risen, seen, id = one.id, unlocks](const Reply& reply) {
+                 [showDressGain, onPopupsClosed, id = themedSkin.id, unlocks](const Reply& reply) {
                      if (!reply.ok()) return;
                      const Json &data = reply.data(), &step = unlocks ? data["niThemeAttr"] : data;
                      SkinHouse::setThemedStep(id, step["current"], step["next"]);
-                     *risen = UpDressMg::storeAndShowLater(data["dressInfo"], seen);
+                     *showDressGain = UpDressMg::storeAndShowLater(data["dressInfo"], onPopupsClosed);
                      PD::packet.stepstone -= data["cost_jinjie"].number();
                      PD::packet.awaken -= data["cost_juexing"].number();
                      PD::setCoin(-data["cost_gold"].number(), true);
@@ -430,16 +438,16 @@ private:
                      PD::requestSkinDatas();
                  },
              .show =
-                 [this, one, state, risen](const Reply& reply) {
+                 [this, themedSkin, state, showDressGain](const Reply& reply) {
                      if (!reply.ok()) request();
                      if (!reply.ok()) return TipMg::showTip(reply.message());
                      if (state == ThemedSkin::locked) {
                          TipMg::showTip(LG::conJsSuccess);
-                         AM::showSkinThemeInfo(parent(), one.realId, {.callback = *risen});
+                         AM::showSkinThemeInfo(parent(), themedSkin.realId, {.callback = *showDressGain});
                      } else {
                          trackClick(state == ThemedSkin::awakenNext ? awoke : advanced);
                          TipMg::showTip(state == ThemedSkin::awakenNext ? LG::conJxSuccess : LG::conJjSuccess);
-                         (*risen)();
+                         (*showDressGain)();
                      }
                      applySkins();
                      SkinHouse::loadTotals();
@@ -453,24 +461,25 @@ private:
     void openPetal(int number) {
         if (number > kPetals) return;
         auto petal = node<Image>("petal_" + std::to_string(number));
-        const double size = petal->scaleX();
-        petal->setScale(size * 0.5);
-        petal->run(Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, size)));
+        const double scale = petal->scaleX();
+        petal->setScale(scale * 0.5);
+        petal->run(Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, scale)));
         AM::addSpine(node("ring"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
     }
 
     ListOf<ThemedSkin> skins_;
     int64_t chosen_ = 0;
-    bool jumpToWorn_ = true;  // the next list begins with the worn skin
-    size_t form_ = 0;         // on show
+    bool jumpToWorn_ = true;  // scrolls to the worn skin when the list is loaded
+    size_t form_ = 0;         // index of the shown form
     Ref<Node> cost_, attribute_;
 };
 
-void showForm(const ByName& place, int64_t id, double scale) {
+void showForm(const ByName& view, int64_t id, double scale) {
     AM::showSnake(
-        {.parent = place.node("skin"), .skinID = id, .scale = scale, .headScale = kHeadScale, .swingStateLoop = true});
+        {.parent = view.node("skin"), .skinID = id, .scale = scale, .headScale = kHeadScale, .swingStateLoop = true});
 }
 
+// Shows all forms side by side.
 class QualityPreview : public BaseGame {
 public:
     explicit QualityPreview(const Json& para) : forms_(para["forms"]) {}
@@ -479,10 +488,10 @@ public:
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
         for (int i = 0; i < 3; ++i) {
-            auto place = node("skin_" + std::to_string(i + 1));
-            place->setVisible(i < int(forms_.size()));
+            auto formNode = node("skin_" + std::to_string(i + 1));
+            formNode->setVisible(i < int(forms_.size()));
             if (i >= int(forms_.size())) continue;
-            const ByName view(place);
+            const ByName view(formNode);
             const int64_t id = forms_[size_t(i)]["id"].integer();
             showForm(view, id, 1.3);
             AM::setQuality(view.node<Image>("skinTag"), view.node<Image>("tagName"), view.node<Text>("name"), id);
@@ -494,7 +503,7 @@ private:
     Json forms_;
 };
 
-// `before`: the record from before it awoke, so its next step is the one reached.
+// Presents a new form. `before` is the skin's row from before the awakening, so `before.next` is the new step.
 class QualityUp : public BaseGame {
 public:
     explicit QualityUp(const Json& before) : before_(before) {}

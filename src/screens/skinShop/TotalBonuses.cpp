@@ -1,4 +1,4 @@
-// What the player's sets of skins add up to, and how much comes from where.
+// Shows the sums of the player's bonuses from skins and from the family, and how much comes from which source.
 
 #include "engine/layout/Layouts.h"
 #include "engine/text/Text.h"
@@ -16,10 +16,11 @@
 #include "src/screens/skinShop/Texts.h"
 
 namespace {
-constexpr int kFamily = 2;                        // this kind of source is the family's, for a season
-constexpr double kAttribute = 90, kSource = 55;   // a row of each list
-constexpr double kAround = 120, kFamilyRow = 60;  // what the window holds besides
-constexpr Color kRuns{38, 204, 73}, kOver{219, 71, 71};
+constexpr int kFamily = 2;                                   // `isNi` of a bonus that the family gives for a season
+constexpr double kAttributeHeight = 90, kSourceHeight = 55;  // heights of a row in the two lists
+// Heights of the window without its lists, and of the row about the family.
+constexpr double kFrameHeight = 120, kFamilyHeight = 60;
+constexpr Color kActiveColor{38, 204, 73}, kExpiredColor{219, 71, 71};
 
 std::string timeLeft(int64_t seconds) {
     return seconds > 0 ? AM::formatText(LG::skinHouse::overIn, {AM::seasonTimeLeft(seconds)}) : LG::skinHouse::over;
@@ -42,21 +43,21 @@ public:
     }
 
 private:
-    // As low as the longer of its lists, and never higher than it was drawn.
+    // Makes the window just high enough for the longer list, but not higher than in the layout.
     void fitWindow() {
         if (rows_.empty()) return;
-        size_t lines = 0;
-        for (const Json& row : rows_) lines = std::max(lines, (row["suitList"].size() + 1) / 2);
-        const double attributes = kAttribute * double(rows_.size()) + kAround,
-                     sources = kSource * double(lines) + kAround + kFamilyRow;
+        size_t sourceRows = 0;
+        for (const Json& row : rows_) sourceRows = std::max(sourceRows, (row["suitList"].size() + 1) / 2);
+        const double attributes = kAttributeHeight * double(rows_.size()) + kFrameHeight,
+                     sources = kSourceHeight * double(sourceRows) + kFrameHeight + kFamilyHeight;
         auto window = node("bg");
         window->setSize({window->width(), std::min(window->height(), std::max(attributes, sources))});
         Layouts::refresh(*window);
     }
 
     void choose(size_t chosen) {
-        fillGrid(node<ScrollView>("attributes"), attribute_, int(rows_.size()), {.step = {0, kAttribute}, .left = 150},
-                 [&](Node* cell, int i) {
+        fillGrid(node<ScrollView>("attributes"), attribute_, int(rows_.size()),
+                 {.step = {0, kAttributeHeight}, .left = 150}, [&](Node* cell, int i) {
                      const int id = int(rows_[size_t(i)]["additionId"].integer());
                      auto button = dynamic_cast<Button*>(cell);
                      button->setTitle(AM::getPropAttributeName(id) +
@@ -74,14 +75,14 @@ private:
             if (source["isNi"].integer() == kFamily) showFamily(source, id);
         }
         fillGrid(node<ScrollView>("sources"), source_, int(sources.size()),
-                 {.columns = 2, .step = {235, kSource}, .left = 10}, [&](Node* root, int i) {
+                 {.columns = 2, .step = {235, kSourceHeight}, .left = 10}, [&](Node* root, int i) {
                      const ByName cell(root);
                      cell.setText("name", sources[size_t(i)]["name"].text());
                      cell.setText("value", AM::getPropAttributeType(id, sources[size_t(i)]["addition"]));
                  });
     }
 
-    // The family's share runs out with its season.
+    // The family's bonus ends with its season.
     void showFamily(const Json& source, int id) {
         setVisible("family", true);
         setText("familyName", source["name"].text());
@@ -90,7 +91,7 @@ private:
         if (!source["endTime"].isSet()) return;
         auto time = node<Text>("familyTime");
         startCountDown(time, source["endTime"].integer(), {.words = timeLeft, .updatefunc = [time](int64_t left) {
-                                                               time->setColor(left > 0 ? kRuns : kOver);
+                                                               time->setColor(left > 0 ? kActiveColor : kExpiredColor);
                                                            }});
     }
 

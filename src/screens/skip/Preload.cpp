@@ -23,7 +23,7 @@ std::string skinPart(int64_t art, int part) {
     return "spine/fight/snake/skin_" + std::to_string(art) + "_" + std::to_string(part);
 }
 
-// Loads one of `names` a tick, so that the loading screen keeps moving, then goes on.
+// Loads one name in each tick, so that the loading screen keeps moving. Then calls `done`.
 void loadEach(Node* screen, std::vector<std::string> names, void (*load)(const std::string&),
               std::function<void()> done) {
     if (names.empty()) return done();
@@ -81,12 +81,12 @@ std::vector<std::string> animationsToPreload(const PreloadPara& para) {
 void preloadFight(Node* screen, PreloadPara para, std::function<void()> done) {
     Pictures::unloadUnused();
     // Some sheets and skins only come with resource packs.
-    auto there = [](std::vector<std::string> names, auto exists) {
-        std::erase_if(names, [&](const std::string& name) { return !exists(name); });
-        std::reverse(names.begin(), names.end());  // taken from the back
+    auto existing = [](std::vector<std::string> names, auto check) {
+        std::erase_if(names, [&](const std::string& name) { return !check(name); });
+        std::reverse(names.begin(), names.end());  // loadEach takes them from the back
         return names;
     };
-    auto sheetThere = [](const std::string& sheet) { return Pictures::exists(sheet + ".plist"); };
-    loadEach(screen, there(sheetsToPreload(para), sheetThere), Pictures::loadSheet,
-             [=] { loadEach(screen, there(animationsToPreload(para), Skeleton::exists), Skeleton::preload, done); });
+    auto sheetExists = [](const std::string& sheet) { return Pictures::exists(sheet + ".plist"); };
+    loadEach(screen, existing(sheetsToPreload(para), sheetExists), Pictures::loadSheet,
+             [=] { loadEach(screen, existing(animationsToPreload(para), Skeleton::exists), Skeleton::preload, done); });
 }

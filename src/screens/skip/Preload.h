@@ -1,6 +1,5 @@
 #pragma once
-// The last step before a match: the sheets and animations that it will draw are loaded one after the other, while the
-// loading screen stays on show.
+// Loads the picture sheets and animations that a match draws, one after the other, while the loading screen is visible.
 
 #include <functional>
 #include <string>
@@ -10,13 +9,15 @@ class Json;
 class Node;
 
 struct PreloadPara {
-    std::vector<int64_t> skins;           // of the other snakes; none: no skin animation at all
-    std::string speedField;               // the speed animation to take from a skin's row
-    std::vector<std::string> animations;  // those that the mode brings
-    bool mapElements = false;             // the black-hole map's sheets
+    std::vector<int64_t> skins;           // of the other snakes; if empty, no skins are loaded
+    std::string speedField;               // column of the skin table with the speed animation
+    std::vector<std::string> animations;  // further ones that the mode needs
+    bool mapElements = false;             // also loads the sheets of the black hole's map
 };
 
-std::vector<int64_t> roomSkins(const Json& players);  // what the players of a room wear, as far as it can be read
+// Returns the skins of a room's players. Skips players without a valid skin, and reports them to the server.
+std::vector<int64_t> roomSkins(const Json& players);
 std::vector<std::string> sheetsToPreload(const PreloadPara& para);
 std::vector<std::string> animationsToPreload(const PreloadPara& para);
-void preloadFight(Node* screen, PreloadPara para, std::function<void()> done);  // ends with the screen
+// `done` isn't called if the screen is removed.
+void preloadFight(Node* screen, PreloadPara para, std::function<void()> done);

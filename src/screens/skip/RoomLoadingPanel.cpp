@@ -26,7 +26,8 @@ constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
 RoomLoadingPanel::RoomLoadingPanel(FightMode mode) : mode_(mode) {
     setName("SkipPanel_" + std::to_string(mode));
     listen(TM::getID(Messages::CreateRoom), [this](const Event& event) {
-        if (std::exchange(hasRoom_, true)) return;
+        if (hasRoom_) return;
+        hasRoom_ = true;
         Rooms::store(Rooms::read(event), mode_, Rooms::From::loading);
         onRoomReady();
     });
@@ -49,21 +50,21 @@ void RoomLoadingPanel::requestRoom() {
     });
 }
 
-void RoomLoadingPanel::offerRetry(const std::string& why, std::function<void()> retry) {
-    Connection::dropAllOverlays();  // they would lie over the question
-    showRetryDialog(why, ifValid(this, std::move(retry)));
+void RoomLoadingPanel::offerRetry(const std::string& reason, std::function<void()> retry) {
+    Connection::dropAllOverlays();  // they would cover the dialog
+    showRetryDialog(reason, ifValid(this, std::move(retry)));
 }
 
 void RoomLoadingPanel::gotoFight() { configure(); }
 
-// The tables of room matches are the server's to change, but for those of a release.
+// With debug links, the server can replace the tables of room matches. Releases use their own.
 void RoomLoadingPanel::configure() {
     if (shell().platform() == Platform::windows || PM.userReleaseLink || !SET::configByPhp) {
         PD::setMapData();
         return preload();
     }
-    const int kept = int(Json(AM::getLocalData(kVersionKey, kNone)).integer(-1));
-    if (PD::user.ver > kept) return loadConfiguration(PD::user.ver);
+    const int storedVersion = int(Json(AM::getLocalData(kVersionKey, kNone)).integer(-1));
+    if (PD::user.ver > storedVersion) return loadConfiguration(PD::user.ver);
     const std::string text = AM::getLocalData(kConfigKey);
     if (!text.empty()) return apply(text);
     AM::saveLocalData(kVersionKey, kNone);
@@ -90,8 +91,8 @@ void RoomLoadingPanel::loadConfiguration(int version) {
                         {.withAnimi = false});
 }
 
-void RoomLoadingPanel::apply(const std::string& kept) {
-    PD::setGameConfig(Json::parse(kept));
+void RoomLoadingPanel::apply(const std::string& text) {
+    PD::setGameConfig(Json::parse(text));
     PD::setMapData();
     preload();
 }
@@ -102,7 +103,7 @@ void RoomLoadingPanel::preload() {
         [this] { connect(); });
 }
 
-// From there on, the match's server leads the way.
+// The first messages of the match server start the match.
 void RoomLoadingPanel::connect() {
     SocketFightClient::connect();
     after(kRetryOfferDelay, [this] {

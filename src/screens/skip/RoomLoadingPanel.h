@@ -1,6 +1,6 @@
 #pragma once
-// A match of several players is being prepared: its room is there, or is asked for; the configuration follows, then the
-// connection to the match's own server.
+// Base class of the loading screens before a match with other players. Requests a room, unless another screen has done
+// that. Then loads the match's configuration and connects to the match server.
 
 #include "src/base/settings/ParMg.h"
 #include "src/parts/windows/BaseGame.h"
@@ -12,8 +12,9 @@ public:
 protected:
     static constexpr int kPage = 1130006;
 
-    virtual void onRoomReady() = 0;  // stored in the player's data
-    bool ensureRoom();               // true: a room screen has stored it already. Else it is asked for now
+    virtual void onRoomReady() = 0;  // called when the room's data have been stored (modes/NextMatch.h)
+    // Returns true if another screen has already stored the room. Otherwise, requests a room.
+    bool ensureRoom();
     void gotoFight();
     virtual std::string speedField() const = 0;
 
@@ -21,10 +22,10 @@ private:
     void requestRoom();
     void configure();
     void loadConfiguration(int version);
-    void apply(const std::string& kept);
+    void apply(const std::string& text);
     void preload();
     void connect();
-    void offerRetry(const std::string& why, std::function<void()> retry);
+    void offerRetry(const std::string& reason, std::function<void()> retry);
 
     const FightMode mode_;
     bool hasRoom_ = false;

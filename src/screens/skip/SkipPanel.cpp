@@ -1,5 +1,5 @@
-// The skip state: a match is being prepared. One screen for the modes that are played on the device, with a row of data
-// a mode; the room modes have screens of their own.
+// The state `skip`, in which a match is prepared. The solo modes share one loading screen, with a row of settings for
+// each mode. Modes with rooms have loading screens of their own.
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -23,14 +23,14 @@
 #include "src/screens/skip/Preload.h"
 
 namespace GD {
-Table<PlainRow> aiData_dj("aiData_dj"), survivalAIData("survivalAIData");  // the computer snakes, and what they wear
+Table<PlainRow> aiData_dj("aiData_dj"), survivalAIData("survivalAIData");  // the computer snakes and their skins
 }
 
 namespace {
-constexpr int kPipe = 2;                 // the variant of screen domination
-constexpr double kRetrySeconds = 2;      // seconds after a failure
-constexpr double kRetryOfferDelay = 15;  // without an answer, the player may choose
-constexpr double kReadSeconds = 1.2;     // the picture tells the mode's rule; a tap goes on at once
+constexpr int kPipe = 2;                 // value of PM.baping_mode
+constexpr double kRetrySeconds = 2;      // after a failure
+constexpr double kRetryOfferDelay = 15;  // then the player can try again or leave
+constexpr double kReadSeconds = 1.2;     // the picture explains the mode's rule; a tap ends the time
 constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
 
 const std::vector<std::string> kSurvivalEffects = [] {
@@ -44,10 +44,10 @@ const std::vector<std::string> kSurvivalEffects = [] {
 struct Mode {
     FightMode mode;
     const char *layout, *background;
-    void (*loadCosts)(AM::CostLoaded);  // none: the match begins without
+    void (*loadCosts)(AM::CostLoaded);  // null if the mode loads no costs of revivals
     const Table<PlainRow>* computerSnakes;
     const char* speedField;
-    bool login = false;  // the login animation on the screen
+    bool hasLoginAnimation = false;  // shows the animation of the login screen
 };
 const Mode kModes[] = {
     {fightMode_dj, "skip/skip3/skip3.csb", "imgbg", AM::requestEndlessResurrCousume, &GD::aiData_dj,
@@ -59,36 +59,36 @@ const Mode kModes[] = {
      "speedAnimiPathWhite"},
 };
 
-// The server hears of it once more when its connection was lost meanwhile.
+// After a lost connection to the game server, reports the running solo match again.
 MainAssist::OnGameConnected reportAfterReconnect(100, [] {
-    const bool alone = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0 ||
-                       (PM.fightMode == fightMode_devour && PD::isGuideDue_hd());
-    if (MainScene::status == MainScene::fight && alone) PD::reportMatchStart();
+    const bool isSolo = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0 ||
+                        (PM.fightMode == fightMode_devour && PD::isGuideDue_hd());
+    if (MainScene::status == MainScene::fight && isSolo) PD::reportMatchStart();
 });
 
-// The melee difficulties come in any order. Where they have no number, their place is it.
+// Returns the record of a melee difficulty. In a list without numbers, the difficulty is the index.
 Json difficultyRecord(const Json& gears, int64_t difficulty) {
-    bool numbered = false;
+    bool hasNumbers = false;
     for (const Json& gear : gears) {
-        numbered |= gear.has("gear");
+        hasNumbers |= gear.has("gear");
         if (gear.has("gear") && gear["gear"].integer(-1) == difficulty) return gear;
     }
-    return numbered ? Json() : gears[int(difficulty)];
+    return hasNumbers ? Json() : gears[int(difficulty)];
 }
 
-// Loading screen of the modes that are played on the device.
+// The loading screen of the solo modes.
 class SoloLoadingPanel : public BaseGame {
 public:
     explicit SoloLoadingPanel(const Mode& mode) : mode_(mode) { setName("SkipPanel_" + std::to_string(mode.mode)); }
 
     void onEnter() override {
         load(mode_.layout);
-        const bool pipe = mode_.mode == fightMode_baping && PM.baping_mode == kPipe;
-        if (Node* background = node(pipe ? "imgbg_pipe" : mode_.background)) {
+        const bool isPipe = mode_.mode == fightMode_baping && PM.baping_mode == kPipe;
+        if (Node* background = node(isPipe ? "imgbg_pipe" : mode_.background)) {
             background->setVisible(true);
-            background->setScale(Stage::size().height / background->height());  // it reaches far to both sides
+            background->setScale(Stage::size().height / background->height());  // the picture is wider than all screens
         }
-        if (mode_.login) {
+        if (mode_.hasLoginAnimation) {
             auto place = node("node_ani");
             AM::setPos(place, {0, -1});
             AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
@@ -116,10 +116,10 @@ private:
         }));
     }
 
-    // The best result of the chosen difficulty, to play against.
+    // Loads the best result of the chosen difficulty, which the player can try to beat.
     void requestBestResult() {
         startTimeout();
-        auto answered = [this](Reply reply) {
+        auto onReply = [this](Reply reply) {
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
                 return offerRetry(reply.message(), [this] { requestBestResult(); });
@@ -129,13 +129,14 @@ private:
             PD::dldChangedData.set("bestScore", best["bestScore"]).set("bestName", best["nickname"]);
             gotoFight();
         };
-        Machine::requestMsg("big_fight_activityInfo", {}, ifValid(this, answered),
+        Machine::requestMsg("big_fight_activityInfo", {}, ifValid(this, onReply),
                             {.withAnimi = false, .withLog = false});
     }
 
     void gotoFight() {
         cancel(std::exchange(timeoutTimer_, 0));
-        if (std::exchange(ready_, true)) return;  // after a retry, both answers may come
+        if (ready_) return;  // after a retry, two replies may come
+        ready_ = true;
         PreloadPara para{.speedField = mode_.speedField};
         if (!mode_.computerSnakes->rows().empty()) {
             for (auto skin : AM::splitStrI(mode_.computerSnakes->rows().front()["snakeSkin"].text())) {
@@ -154,18 +155,20 @@ private:
         startWhenReady();
     }
     void startWhenReady() {
-        if (loaded_ && hintRead_ && !std::exchange(started_, true)) MainScene::switchLater(MainScene::fight);
+        if (!loaded_ || !hintRead_ || started_) return;
+        started_ = true;
+        MainScene::switchLater(MainScene::fight);
     }
 
-    // Nothing waits for ever: after a while, however many tries it had, the player may try again or leave.
+    // After a while without success, lets the player try again or leave, even if the game is still retrying.
     void startTimeout() {
         if (timeoutTimer_) return;
         timeoutTimer_ = after(kRetryOfferDelay, [this] { offerRetry(kSlow, [this] { requestCosts(); }); });
     }
-    void offerRetry(const std::string& why, std::function<void()> retry) {
+    void offerRetry(const std::string& reason, std::function<void()> retry) {
         cancel(std::exchange(timeoutTimer_, 0));
         if (::isValid(retryDialog_)) return;
-        retryDialog_ = Weak<Node>(showRetryDialog(why, ifValid(this, std::move(retry))));
+        retryDialog_ = Weak<Node>(showRetryDialog(reason, ifValid(this, std::move(retry))));
     }
 
     const Mode& mode_;
@@ -174,7 +177,7 @@ private:
     Weak<Node> retryDialog_;
 };
 
-// Holds the loading screen of the mode that was chosen.
+// Shows the loading screen of the chosen mode.
 class SkipPanel : public BaseGame {
 public:
     SkipPanel() { setName("SkipPanel"); }
@@ -192,7 +195,7 @@ public:
         waitForRoom();
     }
 
-    // Back in the hall, the match that was given up would begin again.
+    // If the player has returned to the hall, it mustn't start the match again.
     void onExit() override {
         if (MainScene::status != MainScene::hall) return;
         PM.fightMode = fightMode_no;
@@ -200,7 +203,7 @@ public:
     }
 
 private:
-    // It may still call the player into its match; after a while there is a way back.
+    // For a mode without a loading screen. The server may still start the match; after a while, the player can leave.
     void waitForRoom() {
         after(kRetryOfferDelay, [this] { showRetryDialog(kSlow, ifValid(this, [this] { waitForRoom(); })); });
     }

@@ -1,4 +1,4 @@
-// Before a match of ranked teams: who meets whom.
+// The loading screen before a match of ranked teams. It shows the players of all teams.
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
@@ -18,10 +18,10 @@ namespace {
 constexpr int kTeams = 3, kSeats = 5, kOwnColumn = 2;  // the middle column
 constexpr int kGates = 4;
 constexpr double kShownSeconds = 3, kGateSeconds = 7.0 / 60, kVersusFadeSeconds = 4.0 / 60, kEnterSeconds = 0.4,
-                 kSeatInterval = 0.02, kFarAway = 500;
+                 kSeatInterval = 0.02, kOffScreen = 500;
 
 struct CardStyle {
-    const char* back;
+    const char* background;
     Color name, tier;
 };
 const CardStyle kSelf{"skip1_cellbg_me.png", {178, 131, 42}, {166, 110, 12}},
@@ -35,9 +35,9 @@ public:
     void onEnter() override {
         load("skip/skip1/skip1.csb");
         AM::fitBg(node("img_bg"));
-        for (const auto& [bar, up] : {std::pair{"img_title", 1}, {"img_down", -1}}) {
+        for (const auto& [bar, side] : {std::pair{"img_title", 1}, {"img_down", -1}}) {
             AM::setSizeRefresh(node(bar), 1);
-            AM::setPos(node(bar), {0, double(up)});
+            AM::setPos(node(bar), {0, double(side)});
         }
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
         for (const char* versus : {"vs1", "vs2"}) node(versus)->setOpacity(0);
@@ -71,7 +71,7 @@ private:
         after(kShownSeconds, [this] { gotoFight(); });
     }
 
-    // They come in one after the other, the own boat from below.
+    // The players enter one after the other, those of the player's own boat from below.
     void show(int column, const std::vector<Json>& players) {
         const ByName boat(node("bg_" + std::to_string(column)));
         for (int seat = 1; seat <= std::min(kSeats, int(players.size())); ++seat) {
@@ -79,11 +79,16 @@ private:
             auto place = boat.node("Node_" + std::to_string(seat));
             Ref<Node> cell = Layouts::load("skip/skip1/player_cell.csb");
             fill(ByName(cell), player, column);
-            const double from = column == kOwnColumn ? -kFarAway : Stage::size().height + kFarAway;
-            cell->setPosition({place->x(), from});
+            const double startY = column == kOwnColumn ? -kOffScreen : Stage::size().height + kOffScreen;
+            cell->setPosition({place->x(), startY});
             cell->run(Act::sequence({Act::wait(kSeatInterval * seat), Act::moveTo(kEnterSeconds, place->position())}));
             place->parent()->addChild(cell);
         }
+    }
+
+    static const CardStyle& styleOf(int column, const std::string& accid) {
+        if (column != kOwnColumn) return kRival;
+        return accid == PD::user.accid ? kSelf : kMate;
     }
 
     static void fill(const ByName& cell, const Json& player, int column) {
@@ -95,10 +100,10 @@ private:
         card.tier = Rooms::tier(Rooms::ranked, user.rankId);
         AM::showPlayer(cell, card);
         cell.setText("tier", card.tier.name);
-        const CardStyle& look = column != kOwnColumn ? kRival : user.accid == PD::user.accid ? kSelf : kMate;
-        cell.setPicture("bg", look.back);
-        cell.node<Text>("txt_nickname")->setColor(look.name);
-        cell.node<Text>("tier")->setColor(look.tier);
+        const CardStyle& style = styleOf(column, user.accid);
+        cell.setPicture("bg", style.background);
+        cell.node<Text>("txt_nickname")->setColor(style.name);
+        cell.node<Text>("tier")->setColor(style.tier);
     }
 };
 

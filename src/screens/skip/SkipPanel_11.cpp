@@ -1,4 +1,4 @@
-// Before a match of the black hole: which of its worlds it takes place in.
+// The loading screen before a match of the black hole. It shows the world of the match.
 
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
@@ -14,7 +14,7 @@
 #include "src/screens/skip/RoomLoadingPanel.h"
 
 namespace GD {
-Table<PlainRow> hd_maprandom("hd_maprandom");  // the worlds, by their maps: picture, name, words
+Table<PlainRow> hd_maprandom("hd_maprandom");  // picture, name and description of each world, by its map
 }
 
 namespace {
@@ -29,12 +29,12 @@ public:
         AM::addSpine(node("eff"), "spine/devour/jiemian_zhuanchang", {.pos = Vec2{}, .loop = false});
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
         loadRevivalCost();
-        const bool known = ensureRoom();
-        if (known) showWorld();
+        const bool hasRoom = ensureRoom();
+        if (hasRoom) showWorld();
         after(kCardDelay, [this] { setVisible("bg", true); });
-        after(kIntroSeconds, [this, known] {
+        after(kIntroSeconds, [this, hasRoom] {
             setVisible("eff", false);
-            if (known) gotoFight();
+            if (hasRoom) gotoFight();
         });
     }
 
@@ -46,7 +46,7 @@ private:
         gotoFight();
     }
 
-    // The match goes on without.
+    // If this fails, the match starts nevertheless.
     static void loadRevivalCost() {
         Machine::requestMsg("devour_resurrection_popup", {{"model", "black_hole"}}, [](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());

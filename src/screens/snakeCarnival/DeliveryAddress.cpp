@@ -15,12 +15,12 @@
 namespace {
 constexpr int kPage = 1600208;
 
-std::string savedUnder() { return "carnival_addr_" + PD::user.accid; }
+std::string storageKey() { return "carnival_addr_" + PD::user.accid; }
 
 class AddressForm : public BaseGame {
 public:
-    AddressForm(DeliveryAddress prefill, AddressConfirmed confirmed)
-        : prefill_(std::move(prefill)), confirmed_(std::move(confirmed)) {
+    AddressForm(DeliveryAddress prefill, OnAddressConfirmed onConfirmed)
+        : prefill_(std::move(prefill)), onConfirmed_(std::move(onConfirmed)) {
         setName("snakeCarnivalModifyAddr");
     }
 
@@ -49,11 +49,11 @@ private:
         if (address.name.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverName);
         if (address.phone.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverPhone);
         if (address.address.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverAddr);
-        confirmed_(address, *this);
+        onConfirmed_(address, *this);
     }
 
     DeliveryAddress prefill_;
-    AddressConfirmed confirmed_;
+    OnAddressConfirmed onConfirmed_;
 };
 
 Panels::Entry entry("snakeCarnivalModifyAddr",
@@ -61,14 +61,14 @@ Panels::Entry entry("snakeCarnivalModifyAddr",
 }  // namespace
 
 DeliveryAddress DeliveryAddress::saved() {
-    const Json record = Json::parse(AM::getLocalData(savedUnder(), ""));
+    const Json record = Json::parse(AM::getLocalData(storageKey(), ""));
     return {record["name"].text(), record["phone"].text(), record["address"].text()};
 }
 
 void DeliveryAddress::save() const {
-    AM::saveLocalData(savedUnder(), Json{{"name", name}, {"phone", phone}, {"address", address}}.dump());
+    AM::saveLocalData(storageKey(), Json{{"name", name}, {"phone", phone}, {"address", address}}.dump());
 }
 
-Ref<BaseGame> makeAddressForm(DeliveryAddress prefill, AddressConfirmed confirmed) {
-    return make<AddressForm>(std::move(prefill), std::move(confirmed));
+Ref<BaseGame> makeAddressForm(DeliveryAddress prefill, OnAddressConfirmed onConfirmed) {
+    return make<AddressForm>(std::move(prefill), std::move(onConfirmed));
 }

@@ -1,5 +1,6 @@
 #pragma once
-// Where a parcel goes, and the form that asks for it. The form stays until its opener closes it.
+// The address to which a parcel is sent, and the form in which the player enters it. After the player has confirmed it,
+// the form stays open until the code that opened it closes it.
 
 #include <functional>
 #include <string>
@@ -9,14 +10,13 @@
 struct DeliveryAddress {
     std::string name, phone, address;
 
-    Json toJson() const {
-        return {{"mobile", phone}, {"real_name", name}, {"address", address}};
-    }  // as requests have them
+    // Returns the parameters for a request.
+    Json toJson() const { return {{"mobile", phone}, {"real_name", name}, {"address", address}}; }
 
-    // The last one that this player confirmed in the shop, kept on this device.
+    // The address that this player last confirmed in the shop. It is stored on the device.
     static DeliveryAddress saved();
     void save() const;
 };
 
-using AddressConfirmed = std::function<void(const DeliveryAddress& address, BaseGame& form)>;
-Ref<BaseGame> makeAddressForm(DeliveryAddress prefill, AddressConfirmed confirmed);
+using OnAddressConfirmed = std::function<void(const DeliveryAddress& address, BaseGame& form)>;
+Ref<BaseGame> makeAddressForm(DeliveryAddress prefill, OnAddressConfirmed onConfirmed);

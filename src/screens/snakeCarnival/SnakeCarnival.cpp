@@ -25,9 +25,9 @@
 namespace {
 constexpr int kPages[] = {0, 1600201, 1600202, 1600205, 1600203, 1600206, 1600204};  // by tab
 constexpr int kTabs = 6, kPopUps = 100;
-// The balls stand on each other: so far from one to the next, and so much more room for the large one.
+// The tabs are a column of balls, `kBall` apart. The chosen ball is larger: it needs `kLarger` more above and below.
 constexpr double kTopBall = 693, kBall = 93, kLarger = 15, kRollSeconds = 0.25, kSwayDegrees = 4, kSwaySeconds = 1.1;
-constexpr double kWhale = 0.85, kRise = 30;  // on wide screens
+constexpr double kWhaleScale = 0.85, kNightRise = 30;  // on wide screens
 constexpr double kNoticeSize = 22, kNoticeSpeed = 50, kNoticeGap = 50;
 constexpr Color kNotice{255, 255, 255}, kHighlight{255, 231, 74};
 
@@ -99,7 +99,7 @@ void SnakeCarnival::fitScreen() {
     const Size gap = AM::getGapSize();
     const double left = Stage::safeArea().x - gap.width;
     node("Node_tabs")->setPosition({left, -gap.height});
-    auto body = node("body");  // from behind the head to the other edge
+    auto body = node("body");  // the snake's body reaches from its head to the right edge of the screen
     body->setPosition({body->x() + left, -gap.height});
     body->setSize({body->width() - left + gap.width, body->height()});
     Layouts::refresh(*body);
@@ -109,10 +109,11 @@ void SnakeCarnival::fitScreen() {
     const double cover =
         std::max(Stage::size().width / Stage::kDesignSize.width, Stage::size().height / Stage::kDesignSize.height);
     for (const char* ground : {"day", "night"}) node(ground)->setScale(cover);
-    // On wide screens the night goes on below them, and the whale is smaller: its fountain must not be cut.
+    // On a wide screen, the night picture is taller than the screen. It moves down so that little of its top is cut
+    // off. The whale is smaller so that its whole fountain can be seen.
     if (const double below = Stage::kDesignSize.height * cover - Stage::size().height; below > 1) {
-        node("night")->setY(node("night")->y() - below / 2 + std::min(kRise, below / 2));
-        node("whale")->setScale(kWhale);
+        node("night")->setY(node("night")->y() - below / 2 + std::min(kNightRise, below / 2));
+        node("whale")->setScale(kWhaleScale);
     }
     for (int tab = home; tab <= kTabs; ++tab) {
         tabs_.tab(tab)->run(Act::forever(
@@ -121,15 +122,16 @@ void SnakeCarnival::fitScreen() {
     }
 }
 
-// --- What the server tells
+// --- Data from the server
 
 void SnakeCarnival::request() {
     loadWithRetry(this, [=, this] {
         Machine::requestMsg("carnival_index", Json::object(), ifValid(this, [this](const Reply& reply) {
-                                reply.ok() ? showIndex(reply.data()) : TipMg::showTip(reply.message());
+                                if (reply.ok()) showIndex(reply.data());
+                                else TipMg::showTip(reply.message());
                             }));
     });
-    for (int tab : {wish, task, rank, shop})  // the last two come when they are first chosen
+    for (int tab : {wish, task, rank, shop})  // loads rank and shop only if they have been opened before
         if (tab == wish || tab == task || !pageOf(tab)->children().empty()) loadPage(tab);
 }
 
@@ -145,17 +147,18 @@ void SnakeCarnival::reloadCoins() {
 }
 
 void SnakeCarnival::loadPage(int tab) {
-    const PageSource& kind = kPageSources.at(tab);
-    const auto& old = pageOf(tab)->children();
-    const Ref<CarnivalPage> page = old.empty() ? kind.make() : Ref(dynamic_cast<CarnivalPage*>(old.front().get()));
+    const PageSource& source = kPageSources.at(tab);
+    const auto& children = pageOf(tab)->children();
+    const Ref<CarnivalPage> page =
+        children.empty() ? source.make() : Ref(dynamic_cast<CarnivalPage*>(children.front().get()));
     if (tab == rank || tab == shop) addPage(tab, page);
-    auto answered = [this, tab, page](const Reply& reply) {
+    auto onReply = [this, tab, page](const Reply& reply) {
         if (!reply.ok()) return AM::printLog(reply.message(), kPageSources.at(tab).link);
         addPage(tab, page);
         page->loadData(reply.data());
     };
-    auto load = [this, tab, answered] {
-        Machine::requestMsg(kPageSources.at(tab).link, Json::object(), ifValid(this, answered), {.withAnimi = false});
+    auto load = [this, tab, onReply] {
+        Machine::requestMsg(kPageSources.at(tab).link, Json::object(), ifValid(this, onReply), {.withAnimi = false});
     };
     loadWithRetry(this, load, "Panel_" + std::to_string(tab));
 }
@@ -170,15 +173,15 @@ void SnakeCarnival::showIndex(const Json& data) {
     setText("Text_activeTime", LG::carnival::scActiveTime[0] + data["cycle"].text() + LG::carnival::scActiveTime[1] +
                                    AM::getDate(data["beginTime"].integer()) + "-" +
                                    AM::getDate(data["exchangeTime"].integer()) + ")");
-    const int before = std::exchange(state_, PD::carnival.state);
-    if (state_ != Carnival::running) {  // nothing is left to wish for or to claim
+    const int oldState = std::exchange(state_, PD::carnival.state);
+    if (state_ != Carnival::running) {  // wishes and claims are over
         wishesLeft_ = claimableTasks_ = 0;
         updateRedDots();
     }
-    if (before != state_ && state_ == Carnival::exchanging) changeTab(shop);
+    if (oldState != state_ && state_ == Carnival::exchanging) changeTab(shop);
 }
 
-// --- Who has exchanged what: one line after the other moves through the strip, over and over again
+// --- Notices about what players have exchanged. They move through the strip one after the other, again and again.
 
 void SnakeCarnival::addNotice(const Notice& notice) {
     if (noticeRunning_) return notices_.push_back(notice);
@@ -194,15 +197,15 @@ void SnakeCarnival::startNotice(const Notice& notice) {
     line->push({.color = kNotice, .text = LG::carnival::scExchangeNotice[1], .size = kNoticeSize});
     line->push({.color = kHighlight, .text = notice.goods, .size = kNoticeSize});
     line->setPosition({strip->width(), strip->height() / 2});
-    auto next = [this, notice] {
+    auto startNext = [this, notice] {
         notices_.push_back(notice);
-        const Notice first = notices_.front();
+        const Notice nextNotice = notices_.front();
         notices_.pop_front();
-        startNotice(first);
+        startNotice(nextNotice);
     };
-    const double in = line->width() + kNoticeGap, on = strip->width() - kNoticeGap;
-    line->run(Act::sequence({Act::moveBy(in / kNoticeSpeed, {-in, 0}), Act::call(next),
-                             Act::moveBy(on / kNoticeSpeed, {-on, 0}), Act::removeSelf()}));
+    const double enterDistance = line->width() + kNoticeGap, leaveDistance = strip->width() - kNoticeGap;
+    line->run(Act::sequence({Act::moveBy(enterDistance / kNoticeSpeed, {-enterDistance, 0}), Act::call(startNext),
+                             Act::moveBy(leaveDistance / kNoticeSpeed, {-leaveDistance, 0}), Act::removeSelf()}));
 }
 
 // --- Tabs
@@ -211,7 +214,7 @@ Node* SnakeCarnival::pageOf(int tab) const { return node("Panel_" + std::to_stri
 
 void SnakeCarnival::addPage(int tab, const Ref<BaseGame>& page) {
     if (page->parent()) return;
-    const Size gap = AM::getGapSize();  // it is as large as the screen, the window's layout stands in its middle
+    const Size gap = AM::getGapSize();  // the page is as large as the screen, the window's layout is centred in it
     page->setPosition({-gap.width, -gap.height});
     pageOf(tab)->addChild(page);
 }
@@ -221,13 +224,13 @@ void SnakeCarnival::changeTab(int tab) {
     if (state == Carnival::closed) return TipMg::showTip(LG::carnival::activeClosed);
     if (state == Carnival::exchanging && (tab == rank || tab == task))
         return TipMg::showTip(LG::carnival::activeOverAndExchange);
-    const bool another = tab != std::exchange(tab_, tab);
+    const bool isNewTab = tab != std::exchange(tab_, tab);
     Machine::trackPage(kPages[tab], GPD::TYPE_SHOW);
-    showTabs(another);
+    showTabs(isNewTab);
     showPage();
 }
 
-void SnakeCarnival::showTabs(bool another) {
+void SnakeCarnival::showTabs(bool isNewTab) {
     tabs_.choose(tab_);
     double top = kTopBall;
     for (int tab = home; tab <= kTabs; ++tab, top -= kBall) {
@@ -236,7 +239,7 @@ void SnakeCarnival::showTabs(bool another) {
         if (chosen) top -= kLarger;
         ball->run(Act::ease(Ease::backOut, Act::moveTo(kRollSeconds, {ball->x(), top})));
         if (chosen) top -= kLarger;
-        if (chosen && another)
+        if (chosen && isNewTab)
             AM::addSpine(ball, "spine/snakeCarnival/ssdkh_dianji",
                          {.pos = Vec2{ball->width() / 2 - 70, ball->height() / 2}, .loop = false, .autoRemove = true});
     }
@@ -244,19 +247,20 @@ void SnakeCarnival::showTabs(bool another) {
 
 void SnakeCarnival::showPage() {
     Node* page = pageOf(tab_);
-    const bool first = page->children().empty();
-    if (tab_ == rank || (first && tab_ == shop)) loadPage(tab_);  // points may have been claimed since the last look
-    if (first && tab_ == orders) addPage(orders, makeCarnivalOrders());
+    const bool isEmpty = page->children().empty();
+    // The player may have claimed points since his last visit.
+    if (tab_ == rank || (isEmpty && tab_ == shop)) loadPage(tab_);
+    if (isEmpty && tab_ == orders) addPage(orders, makeCarnivalOrders());
     page->stopActions();
     page->setY(0);
     AM::nodeAction(page);
 
     setVisible("Image_hpGoldBg", tab_ == rank || tab_ == shop);
-    const bool atNight = tab_ == wish;
-    setVisible("day", !atNight);
-    setVisible("body", !atNight);
-    setVisible("night", atNight);
-    setVisible("ripple", atNight);
+    const bool isNight = tab_ == wish;
+    setVisible("day", !isNight);
+    setVisible("body", !isNight);
+    setVisible("night", isNight);
+    setVisible("ripple", isNight);
 }
 
 void SnakeCarnival::updateRedDots() {

@@ -1,6 +1,5 @@
 #pragma once
-// The carnival's window: six tabs, the carnival coins, and the layer over all of it where its pop-ups stand. Its pages tell
-// it by events what they have counted.
+// The window of the carnival, with six tabs. Its pages report coins, wishes and tasks to it by events.
 
 #include <deque>
 
@@ -8,13 +7,14 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace TM {
-inline constexpr const char* UPDATE_HAPPY_COIN = "UPDATE_HAPPY_COIN";    // {value, add}
-inline constexpr const char* UPDATE_HAPPY_ORDER = "UPDATE_HAPPY_ORDER";  // there is another order, or one has changed
+// `value` is the number of coins or, with `add`, its change.
+inline constexpr const char* UPDATE_HAPPY_COIN = "UPDATE_HAPPY_COIN";
+inline constexpr const char* UPDATE_HAPPY_ORDER = "UPDATE_HAPPY_ORDER";  // an order is new or has changed
 inline constexpr const char* UPDATE_WISH_COUNT = "UPDATE_WISH_COUNT";    // wishes left today
 inline constexpr const char* UPDATE_TASK_COUNT = "UPDATE_TASK_COUNT";    // tasks whose points can be claimed
 }  // namespace TM
 
-// A page of the window, which fills it when its data have come.
+// `loadData` shows the data each time they have been loaded.
 class CarnivalPage : public BaseGame {
 public:
     virtual void loadData(const Json& data) = 0;
@@ -23,14 +23,14 @@ public:
 class SnakeCarnival : public BaseGame {
 public:
     enum Tab { home = 1, rank, shop, task, wish, orders };
-    static CheckedPtr<SnakeCarnival> of(Node* node);  // that it stands in
+    static CheckedPtr<SnakeCarnival> of(Node* node);  // the window that contains `node`
 
     void onEnter() override;
     void changeTab(int tab);
     double happyCoin() const { return happyCoin_; }
-    void reloadCoins();      // afresh, when nobody knows whether something was paid
-    void loadPage(int tab);  // its page appears with its data, or stands there already and takes new ones
-    Node* popPanel() const { return popPanel_; }
+    void reloadCoins();                           // called when it is uncertain whether something was paid
+    void loadPage(int tab);                       // loads the page's data, and creates the page if necessary
+    Node* popPanel() const { return popPanel_; }  // parent of the popups, above all tabs
 
 private:
     struct Notice {
@@ -41,17 +41,18 @@ private:
     void showIndex(const Json& data);
     void addNotice(const Notice& notice);
     void startNotice(const Notice& notice);
-    void showTabs(bool another);
+    void showTabs(bool isNewTab);
     void showPage();
     Node* pageOf(int tab) const;
     void addPage(int tab, const Ref<BaseGame>& page);
     void updateRedDots();
 
+    // state_: PD::carnival.state at the last update
     int tab_ = home, wishesLeft_ = 0, claimableTasks_ = 0, state_ = -1;
     TabRow tabs_;
     double happyCoin_ = 0;
     bool noticeRunning_ = false;
-    std::deque<Notice> notices_;  // those that wait
+    std::deque<Notice> notices_;  // shown in turn; a notice that was shown goes to the end
     Node* popPanel_ = nullptr;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the carnival says.
+// LG: the texts of the carnival.
 
 #include "src/base/texts/Languages.h"
 
@@ -42,7 +42,8 @@ inline constexpr Words sureCG = "已确认收货", noSureSH = "包裹还在路�
 }  // namespace LG::ordertip
 
 namespace LG {
-// No such order; not sent yet; nothing known yet; any other failure. The last is the state of a parcel that has no name here.
+// When the way of a parcel can't be shown: no such order; not sent yet; no news from the carrier yet; any other
+// failure. The last text is for a parcel whose state isn't in wuliuStateData.
 inline constexpr Words wuliuChaxuntip[] = {"没有找到这个订单", "包裹还没有寄出", "快递公司还没有消息，稍后再看看",
                                            "物流查询失败，请稍后再试", "运输中"};
 struct ParcelState {

@@ -9,12 +9,12 @@ namespace {
 std::string numbered(const char* name, int tab) { return name + std::to_string(tab + 1); }
 }  // namespace
 
-void TwoLists::build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill,
+void TwoLists::build(const ByName& root, const std::string& layout, std::array<Source, 2> sources, Fill fill,
                      bool silentTabs) {
-    in_ = in;
+    root_ = root;
     sources_ = sources;
     for (int tab : {0, 1}) {
-        auto page = in.node(numbered("page_", tab));
+        auto page = root.node(numbered("page_", tab));
         Ref<Node> empty = page->child("empty")->detach();
         Node* host = page->add<Node>();
         host->setSize(page->size());
@@ -24,14 +24,14 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
                                    .layout = layout,
                                    .muted = true,
                                    .empty = empty,
-                                   .window = in.maybe("bg"),
+                                   .window = root.maybe("bg"),
                                    .onPastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->next()); }},
                                   [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
-        in.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
+        root.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
             if (!silentTabs) AM::playSound(TM::CLICK_BUT);
             choose(tab);
         });
-        show(tab);  // as it was, until it has come afresh
+        show(tab);  // shows the rows of the last visit until the new ones have been loaded
     }
     reload();
     choose(0);
@@ -52,22 +52,22 @@ void TwoLists::show(int tab) {
 void TwoLists::load(int tab, int page) {
     const Source& source = sources_[size_t(tab)];
     if (page > 1 && source.list->loadOver) return;
-    auto host = in_.node(numbered("page_", tab));
-    auto ask = [this, tab, page, host = host.get()] {
+    auto host = root_.node(numbered("page_", tab));
+    auto loadPage = [this, tab, page, host = host.get()] {
         sources_[size_t(tab)].load(page, ifValid(host, [this, tab](int) { show(tab); }));
     };
     Node* screen = host->parent();
     while (screen->parent() && !dynamic_cast<BaseGame*>(screen)) screen = screen->parent();
-    loadWithRetry(screen, ask, host->name(), [list = source.list] { return list->hasLoaded; });
+    loadWithRetry(screen, loadPage, host->name(), [list = source.list] { return list->hasLoaded; });
 }
 
 void TwoLists::choose(int chosen) {
     for (int tab : {0, 1}) {
-        in_.setVisible(numbered("page_", tab), tab == chosen);
-        in_.setVisible(numbered("tab_", tab) + "/on", tab == chosen);
-        in_.node(numbered("tab_", tab))->setTouchEnabled(tab != chosen);
+        root_.setVisible(numbered("page_", tab), tab == chosen);
+        root_.setVisible(numbered("tab_", tab) + "/on", tab == chosen);
+        root_.node(numbered("tab_", tab))->setTouchEnabled(tab != chosen);
     }
     show(chosen);
     const PagedList& list = *sources_[size_t(chosen)].list;
-    if (list.page == 0 && !list.isLoading) load(chosen, 1);  // it has failed to come
+    if (list.page == 0 && !list.isLoading) load(chosen, 1);  // the first page failed to load
 }

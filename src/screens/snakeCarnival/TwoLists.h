@@ -1,6 +1,6 @@
 #pragma once
-// Two lists behind two tabs, each coming page by page: the layout's "tab_1" and "tab_2" with "page_1" and "page_2", in each of
-// them "empty" for a list that has nothing.
+// Two lists behind two tabs, which are loaded page by page. The layout has the tabs "tab_1" and "tab_2", and their
+// pages "page_1" and "page_2". Each page has a node "empty", which is shown while its list is empty.
 
 #include <array>
 #include <functional>
@@ -13,21 +13,21 @@ class TwoLists {
 public:
     struct Source {
         PagedList* list = nullptr;
-        void (*load)(int page, AM::PageLoaded loaded) = nullptr;
+        void (*load)(int page, AM::PageLoaded onLoaded) = nullptr;
     };
     using Fill = std::function<void(ListCell& cell, const Json& record, int tab)>;  // tab: 0 or 1
 
-    void build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill,
+    void build(const ByName& root, const std::string& layout, std::array<Source, 2> sources, Fill fill,
                bool silentTabs = false);
-    void reload();  // both, from their first pages
-    void show();    // both, after a change of what is there
+    void reload();  // loads both lists again, from their first pages
+    void show();    // shows both lists again after their data have changed
 
 private:
     void load(int tab, int page);
     void show(int tab);
     void choose(int tab);
 
-    ByName in_{nullptr};
+    ByName root_{nullptr};
     std::array<Source, 2> sources_;
     std::array<ListOf<Json>, 2> lists_;
 };

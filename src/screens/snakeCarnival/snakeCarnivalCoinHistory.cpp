@@ -1,4 +1,4 @@
-// Carnival coins that came, and those that went.
+// Lists the carnival coins that the player has received, and those that he has spent.
 
 #include "engine/text/Text.h"
 #include "src/base/tables/GamePointData.h"

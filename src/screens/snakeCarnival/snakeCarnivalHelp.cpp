@@ -1,4 +1,4 @@
-// What the carnival is about (1), or how its points are earned (2).
+// Explains the carnival, or how to earn its points.
 
 #include <algorithm>
 
@@ -12,7 +12,7 @@
 
 namespace {
 enum View { rules = 1, points };
-constexpr double kMargin = 30, kSize = 26, kBetween = 10;
+constexpr double kMargin = 30, kFontSize = 26, kLineSpace = 10;
 constexpr Color kBody{64, 71, 152}, kHighlight{244, 63, 21};
 
 class Help : public BaseGame {
@@ -25,18 +25,18 @@ public:
         onTap("Button_close", [this] { close(); });
         if (viewType_ == points) setText("Image_1/plate/title", "积分说明");
         auto page = node<ScrollView>("ScrollView_1");
-        auto text = AM::addRichText(page, {.width = page->width() - 2 * kMargin, .lineSpace = kBetween});
-        auto write = [&text](int piece, Color color) {
-            text->push({.color = color, .text = LG::carnival::scHelpTip[piece], .size = kSize});
+        auto text = AM::addRichText(page, {.width = page->width() - 2 * kMargin, .lineSpace = kLineSpace});
+        auto addText = [&text](int index, Color color) {
+            text->push({.color = color, .text = LG::carnival::scHelpTip[index], .size = kFontSize});
         };
         if (viewType_ == rules) {
             if (!PD::serviceNotice.empty())
-                text->push({.color = kHighlight, .text = PD::serviceNotice + "\n\n", .size = kSize});
-            write(0, kBody);
-            write(1, kHighlight);
-            write(2, kBody);
+                text->push({.color = kHighlight, .text = PD::serviceNotice + "\n\n", .size = kFontSize});
+            addText(0, kBody);
+            addText(1, kHighlight);
+            addText(2, kBody);
         } else if (viewType_ == points) {
-            write(3, kBody);
+            addText(3, kBody);
         }
         page->setInnerSize({page->width(), std::max(page->height(), text->height() + 2 * kMargin)});
         text->setPosition({kMargin, page->innerSize().height - kMargin});

@@ -1,4 +1,4 @@
-// Where a parcel is: its carrier and the steps it has taken, down to where it is now.
+// Shows where a parcel is: its carrier, and all stops up to the latest one.
 
 #include <algorithm>
 
@@ -14,7 +14,20 @@
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {
-enum StatusText { notFound, notSent, noNews, failed, onItsWay };  // places in LG::wuliuChaxuntip
+enum StatusText { notFound, notSent, noNews, failed, onItsWay };  // indexes in LG::wuliuChaxuntip
+
+StatusText statusTextOf(int64_t code) {
+    switch (code) {
+        case 202:
+            return notFound;
+        case 210:
+            return noNews;
+        case 211:
+            return notSent;
+        default:
+            return failed;
+    }
+}
 
 std::string stateName(const std::string& key) {
     auto found = std::ranges::find(LG::wuliuStateData, key, [](const auto& state) { return std::string(state.key); });
@@ -33,11 +46,7 @@ public:
             Machine::requestMsg("carnival_getLogistics", {{"order_id", order_}},
                                 ifValid(this, [this](const Reply& reply) {
                                     if (reply.ok()) return show(reply.data());
-                                    const int64_t code = reply["code"].integer();
-                                    TipMg::showTip(LG::wuliuChaxuntip[code == 202   ? notFound
-                                                                      : code == 211 ? notSent
-                                                                      : code == 210 ? noNews
-                                                                                    : failed]);
+                                    TipMg::showTip(LG::wuliuChaxuntip[statusTextOf(reply["code"].integer())]);
                                 }));
         });
     }
@@ -52,31 +61,31 @@ private:
 
         auto view = node<ScrollView>("ScrollView_1");
         const Json& steps = data["logistics_info"];
-        const double high = node("step")->height();
+        const double rowHeight = node("step")->height();
         const int count = int(steps.size());
-        view->setInnerSize({view->width(), std::max(view->height(), count * high)});
+        view->setInnerSize({view->width(), std::max(view->height(), count * rowHeight)});
         for (int i = 0; i < count; ++i) {
             Ref<Node> row = node("bg/step")->clone();
             row->setName("step_" + std::to_string(i + 1));
             row->setVisible(true);
-            row->setPosition({view->width() / 2, view->innerSize().height - (i + 0.5) * high});
+            row->setPosition({view->width() / 2, view->innerSize().height - (i + 0.5) * rowHeight});
             view->addChild(row);
             const Json& step = steps[count - 1 - i];
-            std::vector<std::string> when = AM::splitStr(step["datetime"].text(), " ");
-            when.resize(2);
-            const ByName in(row);
-            in.setText("Text_date", when[0]);
-            in.setText("Text_time", when[1]);
-            in.setText("Text_remark", step["remark"].text());
-            const bool here = i == count - 1;
-            in.setVisible("head", here);
-            in.setVisible("bead", !here);
-            in.setVisible("line", !here);
-            in.setVisible("Text_state", here);
-            if (here) in.setText("Text_state", stateName(data["status_detail"].text()));
+            std::vector<std::string> dateAndTime = AM::splitStr(step["datetime"].text(), " ");
+            dateAndTime.resize(2);
+            const ByName view(row);
+            view.setText("Text_date", dateAndTime[0]);
+            view.setText("Text_time", dateAndTime[1]);
+            view.setText("Text_remark", step["remark"].text());
+            const bool isLatest = i == count - 1;
+            view.setVisible("head", isLatest);
+            view.setVisible("bead", !isLatest);
+            view.setVisible("line", !isLatest);
+            view.setVisible("Text_state", isLatest);
+            if (isLatest) view.setText("Text_state", stateName(data["status_detail"].text()));
         }
         view->setPercent({0, 0});
-        AM::fitWindow(node("bg"), view, count * high);
+        AM::fitWindow(node("bg"), view, count * rowHeight);
     }
 
     Json order_;

@@ -1,5 +1,5 @@
-// The player's parcels: those that are on their way, and those that are done. While the server lets them, players may
-// correct where one goes.
+// The player's orders, in two lists: those that are reviewed or shipped, and those that are finished. The player can
+// correct the address of an order while the server allows it.
 
 #include <algorithm>
 
@@ -19,8 +19,8 @@
 namespace {
 constexpr Color kGreen{14, 163, 25}, kRed{244, 63, 21};
 constexpr const char* kNoPicture = "common/bg_2.png";
-constexpr double kPicture = 136;  // as wide as its frame lets it be
-constexpr int kReceiver = 16;     // of the name: eight characters
+constexpr double kPictureWidth = 136;  // largest width that fits into the frame
+constexpr int kReceiverWidth = 16;     // maximum width of the receiver's name, where a Chinese character counts twice
 
 struct Order {
     enum Status { inReview, shipping, refusedByRisk, refusedByAdmin, wrongInfo, completed };
@@ -40,16 +40,17 @@ struct Order {
 
 enum Code { badAddress = 101, noOrder = 202, tooLate = 203 };
 
-// Why something could not be done, by the code of the answer. Where the list shows an order as it no longer is, it comes afresh.
-struct Refusal {
+// Tells the player why a request has failed, by the code of the reply. If the order has changed on the server, also
+// loads the orders again.
+struct FailureText {
     int64_t code;
     const char* text;
 };
-void showRefusal(const Reply& reply, std::initializer_list<Refusal> known, const char* other) {
+void showFailure(const Reply& reply, std::initializer_list<FailureText> failures, const char* text) {
     const int64_t code = reply["code"].integer();
-    for (const Refusal& one : known)
-        if (code == one.code) other = one.text;
-    TipMg::showTip(other);
+    for (const FailureText& failure : failures)
+        if (code == failure.code) text = failure.text;
+    TipMg::showTip(text);
     if (reply.unanswered() || code == noOrder || code == tooLate) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
 }
 
@@ -74,7 +75,7 @@ private:
         cell.setText("Text_name", order.goods);
         showState(cell, order, done);
         Image* picture = cell.node<Image>("picture").get();
-        auto fit = [picture] { picture->setScale(std::min(1.0, kPicture / picture->width())); };
+        auto fit = [picture] { picture->setScale(std::min(1.0, kPictureWidth / picture->width())); };
         picture->setPicture(std::string(kNoPicture));
         fit();
         if (!order.picture.empty()) AM::loadImage(picture, order.picture, {}, fit);
@@ -92,31 +93,30 @@ private:
     }
 
     static void showAddress(const ByName& cell, const DeliveryAddress& address) {
-        cell.setText("Text_receiver", LG::ordertip::shouhuoren + AM::fmtStrByte(address.name, kReceiver));
+        cell.setText("Text_receiver", LG::ordertip::shouhuoren + AM::fmtStrByte(address.name, kReceiverWidth));
         cell.setText("Text_address", LG::ordertip::lianxidizhi + address.address);
         cell.setText("Text_phone", LG::ordertip::lianxidianhua + address.phone);
     }
 
     static void showState(const ByName& cell, const Order& order, bool done) {
-        const bool under = order.status == Order::inReview || order.status == Order::shipping,
-                   good = order.status == (done ? Order::completed : Order::shipping);
-        const char* text = done ? (good ? LG::ordertip::yiwancheng : LG::ordertip::jujue)
-                                : (good    ? LG::ordertip::fahuozhong
-                                   : under ? LG::ordertip::shenhezhong
-                                           : LG::ordertip::jujue);
-        cell.setVisible("Text_state", !done || (!under && order.status <= Order::completed));
+        const bool isActive = order.status == Order::inReview || order.status == Order::shipping,
+                   isPositive = order.status == (done ? Order::completed : Order::shipping);
+        const char* text = LG::ordertip::jujue;
+        if (isPositive) text = done ? LG::ordertip::yiwancheng : LG::ordertip::fahuozhong;
+        else if (!done && isActive) text = LG::ordertip::shenhezhong;
+        cell.setVisible("Text_state", !done || (!isActive && order.status <= Order::completed));
         cell.setText("Text_state", text);
-        cell.node<Text>("Text_state")->setColor(good ? kGreen : kRed);
+        cell.node<Text>("Text_state")->setColor(isPositive ? kGreen : kRed);
     }
 
     void edit(const Order& order, bool done) {
-        auto confirmed = [this, order, done](const DeliveryAddress& address, BaseGame& form) {
+        auto onConfirmed = [this, order, done](const DeliveryAddress& address, BaseGame& form) {
             Json params = address.toJson();
             params.set("order_id", order.id);
-            // The form may have been closed meanwhile.
-            auto answered = [this, done, id = order.id, address, form = Weak<BaseGame>(&form)](const Reply& reply) {
+            // The player may close the form before the reply arrives.
+            auto onReply = [this, done, id = order.id, address, form = Weak<BaseGame>(&form)](const Reply& reply) {
                 if (!reply.ok())
-                    return showRefusal(reply,
+                    return showFailure(reply,
                                        {{badAddress, LG::ordertip::canshuCW},
                                         {noOrder, LG::ordertip::jlbcx},
                                         {tooLate, LG::ordertip::jlbxxxg}},
@@ -127,12 +127,12 @@ private:
                 if (form && form->isValid()) form->close();
             };
             Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params,
-                           {.apply = ifValid(this, answered), .withAnimi = !done});
+                           {.apply = ifValid(this, onReply), .withAnimi = !done});
         };
-        SnakeCarnival::of(this)->popPanel()->addChild(makeAddressForm(order.address, ifValid(this, confirmed)));
+        SnakeCarnival::of(this)->popPanel()->addChild(makeAddressForm(order.address, ifValid(this, onConfirmed)));
     }
 
-    // The row shows it at once.
+    // Shows the new address in the list at once.
     void storeAddress(const Json& id, const DeliveryAddress& address) {
         for (Json& row : PD::happyUndoneOrderData.data) {
             if (row["id"] != id) continue;
@@ -145,7 +145,7 @@ private:
     void confirm(Node* button, const Json& id) {
         auto show = [](const Reply& reply) {
             if (!reply.ok())
-                return showRefusal(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}},
+                return showFailure(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}},
                                    LG::ordertip::sureSB);
             TipMg::showTip(LG::ordertip::sureCG);
             Events::dispatch(TM::UPDATE_HAPPY_ORDER);

@@ -1,5 +1,4 @@
-// The goods of the season, for diamonds, gold or carnival coins. Some are of this game and are there at once, others are sent
-// to an address.
+// The shop of the carnival. Items of the game are credited at once. Real goods are sent to an address.
 
 #include <set>
 
@@ -27,9 +26,10 @@
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {
-constexpr int kColumns = 4, kDrums = 4, kNextRow = 2;  // each row begins with another drum
-constexpr double kBetween = 14, kMargin = 10;
-constexpr double kRedirectDelay = 1;  // the notice is read first
+// Each row begins with a drum of another colour.
+constexpr int kColumns = 4, kDrums = 4, kNextRow = 2;
+constexpr double kGap = 14, kMargin = 10;
+constexpr double kRedirectDelay = 1;  // gives the player time to read the toast
 constexpr double kThrowSeconds = 0.35, kThrowHeight = 120;
 
 struct Offer {
@@ -44,23 +44,35 @@ struct Offer {
           price(row["buyNeed"].number()) {}
 
     std::string currency() const {
-        return buyType == diamonds ? LG::carnival::diamond
-               : buyType == gold   ? LG::carnival::coin
-               : buyType == coins  ? LG::carnival::happyCoin
-                                   : "";
+        switch (buyType) {
+            case diamonds:
+                return LG::carnival::diamond;
+            case gold:
+                return LG::carnival::coin;
+            case coins:
+                return LG::carnival::happyCoin;
+            default:
+                return "";
+        }
     }
     const char* icon() const {
-        return buyType == diamonds ? "hall/money_2.png"
-               : buyType == gold   ? "hall/money_1.png"
-               : buyType == coins  ? "carnival/coin"
-                                   : nullptr;
+        switch (buyType) {
+            case diamonds:
+                return "hall/money_2.png";
+            case gold:
+                return "hall/money_1.png";
+            case coins:
+                return "carnival/coin";
+            default:
+                return nullptr;
+        }
     }
-    // What the server has charged, also when the shop has gone by now. Carnival coins are the window's own, and another one
-    // has counted them afresh.
-    void charge(double cost, bool windowStays) const {
+    // Subtracts the price, even if the shop has closed since. Carnival coins are then left alone, because a new window
+    // loads their number itself.
+    void charge(double cost, bool shopExists) const {
         if (buyType == diamonds) PD::setDiamond(-cost, true);
         if (buyType == gold) PD::setCoin(-cost, true);
-        if (buyType == coins && windowStays)
+        if (buyType == coins && shopExists)
             Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", -cost}, {"add", true}});
     }
 
@@ -77,55 +89,56 @@ public:
     void onEnter() override {
         load("snakeCarnival/snakeCarnivalShop.csb");
         auto list = node("ScrollView_1");
-        const double more = AM::getGapSize().height;
-        list->setSize({list->width(), list->height() + 2 * more});
+        const double gapHeight = AM::getGapSize().height;
+        list->setSize({list->width(), list->height() + 2 * gapHeight});
     }
 
-    // A good whose exchange nobody has answered stays in its place: its next tap brings what may be paid already.
+    // An offer whose exchange got no answer stays in the list. The player's next tap repeats the request, and brings
+    // the goods if they were already paid for.
     void loadData(const Json& data) override {
-        const std::vector<Offer> before = std::exchange(goods_, {});
-        for (const Json& row : data["list"]) goods_.emplace_back(row);
-        ptrdiff_t place = 0;
-        for (const Offer& good : before) {
-            const auto now = std::ranges::find(goods_, good.id, &Offer::id);
-            if (now != goods_.end()) place = now - goods_.begin() + 1;
-            else if (unanswered_.contains(good.id.text())) goods_.insert(goods_.begin() + place++, good);
+        const std::vector<Offer> oldOffers = std::exchange(offers_, {});
+        for (const Json& row : data["list"]) offers_.emplace_back(row);
+        ptrdiff_t index = 0;
+        for (const Offer& offer : oldOffers) {
+            const auto found = std::ranges::find(offers_, offer.id, &Offer::id);
+            if (found != offers_.end()) index = found - offers_.begin() + 1;
+            else if (unanswered_.contains(offer.id.text())) offers_.insert(offers_.begin() + index++, offer);
         }
-        setVisible("empty", goods_.empty());
+        setVisible("empty", offers_.empty());
         auto view = node<ScrollView>("ScrollView_1");
         const Size cell = node("Image_item")->size();
-        const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
+        const int rows = (int(offers_.size()) + kColumns - 1) / kColumns;
         view->setInnerSize({view->width(), std::max(view->height(), rows * cell.height + kMargin)});
-        cells_.show(view, int(goods_.size()), [this, view, cell](int i) {
-            Ref<Node> look = node("Image_item")->clone();
-            look->setName("item_" + std::to_string(i + 1));
-            look->setVisible(true);
-            look->setAnchor({0, 1});
-            look->setPosition({kMargin + i % kColumns * (cell.width + kBetween),
+        cells_.show(view, int(offers_.size()), [this, view, cell](int i) {
+            Ref<Node> copy = node("Image_item")->clone();
+            copy->setName("item_" + std::to_string(i + 1));
+            copy->setVisible(true);
+            copy->setAnchor({0, 1});
+            copy->setPosition({kMargin + i % kColumns * (cell.width + kGap),
                                view->innerSize().height - kMargin - i / kColumns * cell.height});
-            view->addChild(look);
-            showOffer(look, i);
+            view->addChild(copy);
+            showOffer(copy, i);
         });
     }
 
 private:
-    void showOffer(Node* look, int index) {
-        const ByName cell(look);
-        const Offer& good = goods_[size_t(index)];
+    void showOffer(Node* cellNode, int index) {
+        const ByName cell(cellNode);
+        const Offer& offer = offers_[size_t(index)];
         const int drum = (index + index / kColumns * kNextRow) % kDrums + 1;
         cell.setPicture("drum", "carnival/drum-" + std::to_string(drum));
-        cell.setText("Text_name", good.name);
-        cell.setText("Text_price", Json(good.price).text());
-        if (good.icon()) cell.setPicture("Image_price", good.icon());
-        if (!good.picture.empty()) AM::loadImage(cell.node<Image>("Image_icon"), good.picture);
-        look->onClick([this, index, look] {
+        cell.setText("Text_name", offer.name);
+        cell.setText("Text_price", Json(offer.price).text());
+        if (offer.icon()) cell.setPicture("Image_price", offer.icon());
+        if (!offer.picture.empty()) AM::loadImage(cell.node<Image>("Image_icon"), offer.picture);
+        cellNode->onClick([this, index, cellNode] {
             AM::playSound(TM::CLICK_BUT);
-            throwHoop(look);
-            confirmPurchase(goods_[size_t(index)]);
+            throwHoop(cellNode);
+            confirmPurchase(offers_[size_t(index)]);
         });
     }
 
-    // Around the prize that was tapped; the one before is free again.
+    // Throws a hoop around the tapped prize, and takes it off the previous one.
     void throwHoop(Node* cell) {
         for (Node* each : {hooped_.get(), cell}) {
             if (!each) continue;
@@ -134,95 +147,99 @@ private:
                 hoop->setVisible(each == cell);
                 if (each != cell) continue;
                 hoop->stopActions();
-                const Vec2 home = homes_.emplace(half, hoop->position()).first->second;
-                hoop->setPosition(home + Vec2{0, kThrowHeight});
-                hoop->run(Act::ease(Ease::bounceOut, Act::moveTo(kThrowSeconds, home)));
+                const Vec2 end = hoopPositions_.emplace(half, hoop->position()).first->second;
+                hoop->setPosition(end + Vec2{0, kThrowHeight});
+                hoop->run(Act::ease(Ease::bounceOut, Act::moveTo(kThrowSeconds, end)));
             }
         }
         hooped_ = cell;
     }
 
-    void confirmPurchase(const Offer& good) {
-        std::string inside;  // of a gift pack
-        if (const Item* item = GD::items[good.id.integer()]; item && BD::isBox(item->itemTpye))
-            for (const auto& one : ItemTools::splitPram(*item))
-                if (const Item* part = GD::items[one.id])
-                    inside +=
-                        (inside.empty() ? "\n" : "、") + AM::plainName(part->itemName) + "x" + std::to_string(one.num);
-        const std::string question = LG::carnival::exchangeTip[0] + Json(good.price).text() + good.currency() +
-                                     LG::carnival::exchangeTip[1] + good.name + LG::carnival::exchangeTip[2] + inside;
+    void confirmPurchase(const Offer& offer) {
+        std::string contents;  // of a gift pack
+        if (const Item* item = GD::items[offer.id.integer()]; item && BD::isBox(item->itemTpye))
+            for (const auto& entry : ItemTools::splitPram(*item))
+                if (const Item* content = GD::items[entry.id])
+                    contents += (contents.empty() ? "\n" : "、") + AM::plainName(content->itemName) + "x" +
+                                std::to_string(entry.num);
+        const std::string question = LG::carnival::exchangeTip[0] + Json(offer.price).text() + offer.currency() +
+                                     LG::carnival::exchangeTip[1] + offer.name + LG::carnival::exchangeTip[2] +
+                                     contents;
         DialogMg::showDialog(RichText::escaped(question),
                              {.showType = DialogMg::custom,
-                              .func = ifValid(this, [this, good] { after(0, [this, good] { pay(good); }); }),
+                              .func = ifValid(this, [this, offer] { after(0, [this, offer] { pay(offer); }); }),
                               .cofirmText = LG::confirm,
                               .cancelText = LG::cancel});
     }
 
-    double balance(const Offer& good) {
-        return good.buyType == Offer::diamonds ? PD::user.diamond
-               : good.buyType == Offer::gold   ? PD::user.coin
-                                               : SnakeCarnival::of(this)->happyCoin();
+    double balance(const Offer& offer) {
+        if (offer.buyType == Offer::diamonds) return PD::user.diamond;
+        if (offer.buyType == Offer::gold) return PD::user.coin;
+        return SnakeCarnival::of(this)->happyCoin();
     }
 
-    void pay(const Offer& good) {
-        if (balance(good) < good.price && !unanswered_.contains(good.id.text())) {
-            TipMg::showTip(AM::formatText(LG::carnival::notInEnough, {good.currency()}));
-            after(kRedirectDelay, [this, good] { openMoneySource(good); });
-        } else if (good.propType == Offer::item) {
-            exchange(good, {});
-        } else if (good.propType == Offer::physical) {
-            auto confirmed = [this, good](const DeliveryAddress& address, BaseGame& form) {
+    void pay(const Offer& offer) {
+        if (balance(offer) < offer.price && !unanswered_.contains(offer.id.text())) {
+            TipMg::showTip(AM::formatText(LG::carnival::notInEnough, {offer.currency()}));
+            after(kRedirectDelay, [this, offer] { openMoneySource(offer); });
+        } else if (offer.propType == Offer::item) {
+            exchange(offer, {});
+        } else if (offer.propType == Offer::physical) {
+            auto onConfirmed = [this, offer](const DeliveryAddress& address, BaseGame& form) {
                 form.close();
                 address.save();
-                exchange(good, address);
+                exchange(offer, address);
             };
             SnakeCarnival::of(this)->popPanel()->addChild(
-                makeAddressForm(DeliveryAddress::saved(), ifValid(this, confirmed)));
+                makeAddressForm(DeliveryAddress::saved(), ifValid(this, onConfirmed)));
         }
     }
 
-    // To where there is more of it.
-    void openMoneySource(const Offer& good) {
+    void openMoneySource(const Offer& offer) {
         auto window = SnakeCarnival::of(this);
-        if (good.buyType == Offer::diamonds)
-            Panels::open("BuyDiamondPanel", {{"need", good.price - PD::user.diamond}}, window->popPanel());
-        else if (good.buyType == Offer::gold) Panels::open("ActCenterPanel", {{"selType", -1}}, window->popPanel());
+        if (offer.buyType == Offer::diamonds)
+            Panels::open("BuyDiamondPanel", {{"need", offer.price - PD::user.diamond}}, window->popPanel());
+        else if (offer.buyType == Offer::gold) Panels::open("ActCenterPanel", {{"selType", -1}}, window->popPanel());
         else window->changeTab(SnakeCarnival::task);
     }
 
-    void exchange(const Offer& good, const DeliveryAddress& address) {
-        const bool sent = good.propType == Offer::physical;
-        Json params = sent ? address.toJson() : Json::object();
-        params.set("propId", good.id);
-        auto book = [good, sent, shop = Weak<Node>(this)](const Reply& reply) {
+    void exchange(const Offer& offer, const DeliveryAddress& address) {
+        const bool isShipped = offer.propType == Offer::physical;
+        Json params = isShipped ? address.toJson() : Json::object();
+        params.set("propId", offer.id);
+        auto apply = [offer, isShipped, shop = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            if (!reply["repeated"].flag()) good.charge(reply.data()["costCoin"].number(), ::isValid(shop));
-            if (sent) return Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+            if (!reply["repeated"].flag()) offer.charge(reply.data()["costCoin"].number(), ::isValid(shop));
+            if (isShipped) return Events::dispatch(TM::UPDATE_HAPPY_ORDER);
             Json won = reply.data();
-            if (!won.has("prop")) won.set("prop", Json::list({Json{{"id", good.id}, {"num", 1}}}));
+            if (!won.has("prop")) won.set("prop", Json::list({Json{{"id", offer.id}, {"num", 1}}}));
             AM::showCommonAward(won);
         };
-        const Item* item = GD::items[good.id.integer()];
-        const bool once = sent || (item && item->itemTpye == BD::SKIN_FIGHT);
-        unanswered_.insert(good.id.text());
-        auto show = [this, good, sent, once](const Reply& reply) {
-            if (!reply.unanswered()) unanswered_.erase(good.id.text());
-            if (once) SnakeCarnival::of(this)->loadPage(SnakeCarnival::shop);
-            if (reply.ok()) return sent ? TipMg::showTip(LG::carnival::changeItemSuccessTip) : void();
+        const Item* item = GD::items[offer.id.integer()];
+        const bool isSoldOnce = isShipped || (item && item->itemTpye == BD::SKIN_FIGHT);
+        unanswered_.insert(offer.id.text());
+        auto show = [this, offer, isShipped, isSoldOnce](const Reply& reply) {
+            if (!reply.unanswered()) unanswered_.erase(offer.id.text());
+            if (isSoldOnce) SnakeCarnival::of(this)->loadPage(SnakeCarnival::shop);
+            if (reply.ok()) {
+                if (isShipped) TipMg::showTip(LG::carnival::changeItemSuccessTip);
+                return;
+            }
             TipMg::showTip(reply.message());
-            if (!reply.unanswered()) return;  // else it may have been exchanged all the same
+            if (!reply.unanswered()) return;
+            // The goods may have been exchanged nevertheless.
             SnakeCarnival::of(this)->reloadCoins();
-            if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+            if (isShipped) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
         Machine::claim(nullptr, "carnival_orderExchange", params,
-                       {.apply = book, .show = show, .others = node("ScrollView_1")});
+                       {.apply = apply, .show = show, .others = node("ScrollView_1")});
     }
 
-    std::vector<Offer> goods_;
-    std::set<std::string> unanswered_;  // by their ids
+    std::vector<Offer> offers_;
+    std::set<std::string> unanswered_;  // ids of offers whose exchange has got no answer yet
     OneByOne cells_;
     Weak<Node> hooped_;
-    std::map<std::string, Vec2> homes_;
+    std::map<std::string, Vec2> hoopPositions_;  // of the hoop's two halves in a cell, by their names
 };
 }  // namespace
 

@@ -1,4 +1,5 @@
-// How carnival points are earned. Some come by themselves, for a place on a board; the others are claimed.
+// The tasks that bring carnival points. The player claims the points of most tasks. Those for a place on yesterday's
+// boards are credited without a claim.
 
 #include <algorithm>
 
@@ -19,16 +20,21 @@
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {
-constexpr int kPage = 1600203, kDots = 1000, kJoins = 1, kClaims = 2;  // a dot is the task's id and what was tapped
-constexpr int kFirstPlace = TaskKeys::commonJumpType::endlessLength, kLastPlace = TaskKeys::commonJumpType::edenPark;
-constexpr double kProgress = 660;
+// In analytics: the task's id times kCodesPerTask, plus the code of the button.
+constexpr int kPage = 1600203, kCodesPerTask = 1000, kJoinCode = 1, kClaimCode = 2;
+constexpr int kFirstJumpType = TaskKeys::commonJumpType::endlessLength,
+              kLastJumpType = TaskKeys::commonJumpType::edenPark;
+constexpr double kProgressX = 660;
 constexpr int kBalloons = 5;
 constexpr double kFlySeconds = 1.1, kBalloonInterval = 0.08, kFlyHeight = 560, kBalloonGap = 34;
 
 struct Task {
     explicit Task(const Json& row)
         : id(row["id"]), state(int(row["state"].integer())), type(int(row["type"].integer())), row(row) {}
-    int rank() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
+    int sortOrder() const {
+        if (state == claimable) return 0;
+        return state == unmet ? 1 : 2;
+    }
     Json id;
     int state, type;
     Json row;
@@ -51,7 +57,7 @@ public:
         const bool running = PD::carnival.state == Carnival::running;
         std::vector<Task> tasks;
         for (const Json& row : data["commonTask"]) tasks.emplace_back(row);
-        std::ranges::stable_sort(tasks, {}, &Task::rank);
+        std::ranges::stable_sort(tasks, {}, &Task::sortOrder);
         int count = 0;
         for (const Json& row : data["rankTask"]) showRankTask(rowAt(++count), row, running);
         for (const Task& task : tasks) showTask(rowAt(++count), task, running);
@@ -74,20 +80,20 @@ private:
         return ByName(list->child(name).get());
     }
 
-    static void showTexts(const ByName& row, const Json& task, bool ranked) {
-        row.setPicture("back", ranked ? "carnival/task-rank" : "carnival/task");
+    static void showTexts(const ByName& row, const Json& task, bool isRankTask) {
+        row.setPicture("back", isRankTask ? "carnival/task-rank" : "carnival/task");
         row.setText("Text_score", "x" + task["integral"].text());
         row.setText("Text_content", task["content"].text());
         row.setText("Text_title", task["title"].text());
-        row.setVisible("Text_title", !ranked);
-        row.setVisible("Image_title", ranked);
+        row.setVisible("Text_title", !isRankTask);
+        row.setVisible("Image_title", isRankTask);
     }
     static void showTip(const ByName& row, const char* text) {
         row.setVisible("Text_tip", text != nullptr);
         if (text) row.setText("Text_tip", text);
     }
-    static void showProgress(const ByName& row, bool on) {
-        for (const char* part : {"Text_progress", "Text_count", "Text_progress2"}) row.setVisible(part, on);
+    static void showProgress(const ByName& row, bool visible) {
+        for (const char* part : {"Text_progress", "Text_count", "Text_progress2"}) row.setVisible(part, visible);
     }
 
     static void showRankTask(const ByName& row, const Json& task, bool running) {
@@ -102,16 +108,17 @@ private:
         row.setText("Text_count", task.row["complete"].text("0") + "/" + task.row["times"].text("0"));
         showProgress(row, running && task.state != claimed);
         AM::adaptiveLabel({row.node("Text_progress"), row.node("Text_count"), row.node("Text_progress2")},
-                          {.relValue = kProgress});
+                          {.relValue = kProgressX});
         row.setVisible("Button_join", running && task.state == unmet);
         row.setVisible("Button_lingqu", running && task.state == claimable);
-        showTip(row, !running ? LG::carnival::huodongJS : task.state == claimed ? LG::carnival::todayyiDC : nullptr);
+        if (!running) showTip(row, LG::carnival::huodongJS);
+        else showTip(row, task.state == claimed ? LG::carnival::todayyiDC : nullptr);
         row.onTap("Button_join", [this, task] {
-            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kDots + kJoins));
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kCodesPerTask + kJoinCode));
             jumptoPanel(task.type);
         });
         row.onTap("Button_lingqu", [this, task, button = row.node("Button_lingqu").get()] {
-            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kDots + kClaims));
+            Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kCodesPerTask + kClaimCode));
             claim(button, task);
         });
     }
@@ -142,16 +149,13 @@ private:
 
     void reqTaskList() { SnakeCarnival::of(this)->loadPage(SnakeCarnival::task); }
 
-    // Where it is done; some tasks have no place. The window closes in any case, so that only that place remains.
+    // Opens the screen where the task is done, if there is one. Closes the carnival in any case.
     void jumptoPanel(int type) {
         using Way = TaskKeys::commonJumpType;
-        const bool known =
-            type == Way::endlessRank || type == Way::surviveRank || (type >= kFirstPlace && type <= kLastPlace);
-        if (known)
-            AM::jumpPanel(type == Way::endlessRank   ? int(Way::endlessLength)
-                          : type == Way::surviveRank ? int(Way::surviveScore)
-                          : type == Way::manghe      ? int(Way::anyManghe)
-                                                     : type);
+        if (type == Way::endlessRank) AM::jumpPanel(int(Way::endlessLength));
+        else if (type == Way::surviveRank) AM::jumpPanel(int(Way::surviveScore));
+        else if (type == Way::manghe) AM::jumpPanel(int(Way::anyManghe));
+        else if (type >= kFirstJumpType && type <= kLastJumpType) AM::jumpPanel(type);
         if (auto window = SnakeCarnival::of(this)) window->close();
     }
 };

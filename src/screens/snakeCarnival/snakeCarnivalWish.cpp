@@ -1,4 +1,4 @@
-// The wishing pool: a few free wishes a day for the goods that one would like to see here.
+// The wishing pool. Each day, the player has a few free wishes for goods that he would like to see in the carnival.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -15,8 +15,8 @@
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {
-constexpr int kColumns = 4, kStillRows = 2;
-constexpr double kBetween = 20, kMargin = 10;
+constexpr int kColumns = 4, kStillRows = 2;  // kStillRows: so many rows fit without scrolling
+constexpr double kGap = 20, kMargin = 10;
 constexpr double kDipSeconds = 0.12, kRiseSeconds = 0.35, kDipScale = 0.8;
 constexpr Color kWishedName{138, 74, 10};
 
@@ -45,19 +45,19 @@ public:
         showLeft();
 
         auto view = node<ScrollView>("ScrollView_1");
-        const Size cell{node("Image_base")->width() + kBetween, node("Image_base")->height()};
+        const Size cell{node("Image_base")->width() + kGap, node("Image_base")->height()};
         const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
         view->setInnerSize({view->width(), std::max(view->height(), rows * cell.height + 2 * kMargin)});
         view->setDraggable(rows > kStillRows);
         view->setBar(rows > kStillRows);
         cells_.show(view, int(goods_.size()), [this, view, cell](int i) {
-            Ref<Node> look = node("Image_base")->clone();
-            look->setName("item_" + std::to_string(i + 1));
-            look->setVisible(true);
-            look->setPosition({cell.width * (i % kColumns + 0.5),
+            Ref<Node> copy = node("Image_base")->clone();
+            copy->setName("item_" + std::to_string(i + 1));
+            copy->setVisible(true);
+            copy->setPosition({cell.width * (i % kColumns + 0.5),
                                view->innerSize().height - kMargin - cell.height * (i / kColumns + 0.5)});
-            view->addChild(look);
-            showGood(look, i);
+            view->addChild(copy);
+            showGood(copy, i);
         });
     }
 
@@ -76,21 +76,21 @@ private:
 
     void showGood(Node* cell, int index) {
         const Json& good = goods_[index];
-        const ByName in(cell);
-        in.setText("Text_name", good["name"].text());
-        in.setText("Text_count", good["totalWish"].text("0"));
+        const ByName view(cell);
+        view.setText("Text_name", good["name"].text());
+        view.setText("Text_count", good["totalWish"].text("0"));
         if (const std::string picture = good["picUrl"].text(); !picture.empty())
-            AM::loadImage(in.node<Image>("Image_icon"), picture);
-        if (good["isWish"].integer() == 1) showWished(in);
+            AM::loadImage(view.node<Image>("Image_icon"), picture);
+        if (good["isWish"].integer() == 1) showWished(view);
         cell->onClick([this, cell, index] { wish(cell, index); });
     }
 
-    static void showWished(const ByName& in) {
-        in.setVisible("bubble", false);
-        in.setVisible("wished", true);
-        in.node<Text>("Text_name")->setOutline(kWishedName, 3.5);
-        in.node<CheckBox>("CheckBox_1")->setTicked(true);
-        if (auto bottle = in.node("bottle"); bottle->children().empty())
+    static void showWished(const ByName& view) {
+        view.setVisible("bubble", false);
+        view.setVisible("wished", true);
+        view.node<Text>("Text_name")->setOutline(kWishedName, 3.5);
+        view.node<CheckBox>("CheckBox_1")->setTicked(true);
+        if (auto bottle = view.node("bottle"); bottle->children().empty())
             AM::addSpine(bottle, "spine/snakeCarnival/tx_ssxy_pingzi");
     }
 
@@ -103,7 +103,7 @@ private:
         auto show = [this, cell, index](const Reply& reply) {
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
-                if (reply.unanswered())  // it may have been made
+                if (reply.unanswered())  // the wish may have been made nevertheless
                     SnakeCarnival::of(this)->loadPage(SnakeCarnival::wish);
                 return;
             }
@@ -111,9 +111,9 @@ private:
             Json& good = goods_.item(index);
             good.addTo("totalWish", 1);
             ++madeWishes_;
-            const ByName in(cell);
-            in.setText("Text_count", good["totalWish"].text());
-            showWished(in);
+            const ByName view(cell);
+            view.setText("Text_count", good["totalWish"].text());
+            showWished(view);
             cell->run(Act::sequence(
                 {Act::scaleTo(kDipSeconds, kDipScale), Act::ease(Ease::backOut, Act::scaleTo(kRiseSeconds, 1))}));
             showLeft();
@@ -123,7 +123,7 @@ private:
     }
 
     Json goods_;
-    int64_t maxWishes_ = 0, madeWishes_ = 0;  // wishes of today
+    int64_t maxWishes_ = 0, madeWishes_ = 0;  // numbers for today
     OneByOne cells_;
 };
 }  // namespace

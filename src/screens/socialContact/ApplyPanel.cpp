@@ -52,14 +52,15 @@ void ApplyPanel::setSelectTag(int tab) {
     setVisible("null_2", false);
     if (requests(tab)) fill(tab);
     if (requests(tab) && !requests(tab)->empty()) return;
-    built_[tab - 1] = false;  // somebody may have asked since the list came
+    built_[tab - 1] = false;  // there may be new requests
     AM::getRelationRequests(PD::RelationRequest(tab));
 }
 
 void ApplyPanel::fill(int tab) {
     const std::vector<Json>& list = *requests(tab);
     setVisible(numbered("redpoint_", tab), !list.empty());
-    if (!std::exchange(built_[tab - 1], true)) lists_[tab - 1].show(list);
+    if (!built_[tab - 1]) lists_[tab - 1].show(list);
+    built_[tab - 1] = true;
     setVisible(numbered("null_", tab), tab == tab_ && lists_[tab - 1].records().empty());
 }
 
@@ -78,14 +79,14 @@ void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
 void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* button) {
     Machine::trackPage(kPages[tab - 1], GPD::TYPE_CLICK, std::to_string(type));
     if (!AM::getButtonState(kTapGapSeconds)) return;
-    auto book = [accepted = onAccepted_, tab, type](const Reply& reply) {
-        if (reply.ok() && type == yes) accepted();
+    auto applyReply = [onAccepted = onAccepted_, tab, type](const Reply& reply) {
+        if (reply.ok() && type == yes) onAccepted();
         AM::getRelationRequests(PD::RelationRequest(tab));
     };
-    auto answered = [this, tab](const Reply& reply) {
+    auto showResult = [this, tab](const Reply& reply) {
         TipMg::showTip(reply.ok() ? LG::socialContact::handleSucceed : reply.message());
         built_[tab - 1] = false;
     };
     Machine::claim(button, kLinks[tab - 1], {{"otherAccid", accid}, {"type", type}},
-                   {.apply = book, .show = answered, .others = node(numbered("list_", tab))});
+                   {.apply = applyReply, .show = showResult, .others = node(numbered("list_", tab))});
 }

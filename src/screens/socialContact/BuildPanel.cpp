@@ -12,8 +12,8 @@
 
 namespace {
 constexpr int kPage = 1601004, kShortPage = 1601005;
-enum ClickCode { sendTapped = 5, sendAccepted };  // in the analytics, after the kinds
-constexpr double kTokenScale = 0.5;               // some 41 points high
+enum ClickCode { sendTapped = 5, sendAccepted };  // for analytics, after the numbers of the kinds
+constexpr double kTokenScale = 0.5;               // makes a token about 41 points high
 
 std::string numbered(const char* name, int number) { return name + std::to_string(number); }
 void showToken(Image* image, int64_t id) {
@@ -43,32 +43,32 @@ void BuildPanel::onEnter() {
         close();
     });
     onTap("btn_send", [this] { send(); });
-    auto answered = [this](const Reply& reply) {
+    auto onReply = [this](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         offers_.clear();
         for (const Json& row : reply.data()["list"]) offers_.emplace_back(row);
         show();
     };
-    after(0, [this, answered = ifValid(this, answered)] {
-        loadWithRetry(this, [answered] { Machine::requestMsg("establish_relation_popup", Json::object(), answered); });
+    after(0, [this, onReply = ifValid(this, onReply)] {
+        loadWithRetry(this, [onReply] { Machine::requestMsg("establish_relation_popup", Json::object(), onReply); });
     });
 }
 
 void BuildPanel::show() {
-    std::vector<const Offer*> tokens;  // each once
+    std::vector<const Offer*> tokens;  // one offer for each token
     for (const Offer& offer : offers_)
-        if (std::ranges::none_of(tokens, [&](const Offer* one) { return one->item == offer.item; }))
+        if (std::ranges::none_of(tokens, [&](const Offer* token) { return token->item == offer.item; }))
             tokens.push_back(&offer);
     for (int i = 1; i <= RelationKinds::kCount; ++i) {
-        const bool owns = i <= int(tokens.size()), there = i <= int(offers_.size());
-        setVisible(numbered("owned_", i), owns);
-        setVisible(numbered("kind_", i), there);
-        if (owns) {
-            const ByName strip(node(numbered("owned_", i)));
-            showToken(strip.node<Image>("icon"), tokens[size_t(i) - 1]->item);
-            strip.setText("count", std::to_string(tokens[size_t(i) - 1]->owned));
+        const bool hasToken = i <= int(tokens.size()), hasOffer = i <= int(offers_.size());
+        setVisible(numbered("owned_", i), hasToken);
+        setVisible(numbered("kind_", i), hasOffer);
+        if (hasToken) {
+            const ByName view(node(numbered("owned_", i)));
+            showToken(view.node<Image>("icon"), tokens[size_t(i) - 1]->item);
+            view.setText("count", std::to_string(tokens[size_t(i) - 1]->owned));
         }
-        if (!there) continue;
+        if (!hasOffer) continue;
         const Offer& offer = offers_[size_t(i) - 1];
         const ByName card(node(numbered("kind_", i)));
         card.setPicture("icon", RelationKinds::iconOf(offer.kind));
@@ -103,36 +103,36 @@ void BuildPanel::send() {
     const int64_t missing = offer.num - offer.owned;
     if (missing <= 0) return apply(offer, nullptr);
     Machine::trackPage(kShortPage, GPD::TYPE_SHOW);
-    MissingItems short_{.propId = offer.item,
-                        .payType = AM::Money(offer.costType),
-                        .payNum = double(missing) * offer.price,
-                        .propNum = double(missing)};
-    short_.callBack = [this, offer] {
+    MissingItems missingItems{.propId = offer.item,
+                              .payType = AM::Money(offer.costType),
+                              .payNum = double(missing) * offer.price,
+                              .propNum = double(missing)};
+    missingItems.callBack = [this, offer] {
         Machine::trackPage(kShortPage, GPD::TYPE_CLICK, "1");
         apply(offer, find("PropUnEnouthPanel"));
     };
-    short_.callBack2 = [] { Machine::trackPage(kShortPage, GPD::TYPE_CLOSE); };
-    add<PropUnEnouthPanel>(std::move(short_));
+    missingItems.callBack2 = [] { Machine::trackPage(kShortPage, GPD::TYPE_CLOSE); };
+    add<PropUnEnouthPanel>(std::move(missingItems));
 }
 
-// `box`: the player has agreed there to pay for what is missing.
-void BuildPanel::apply(const Offer& offer, Node* box) {
-    const double agreed = box ? double(offer.num - offer.owned) * offer.price : 0;
-    const bool gold = offer.costType == int(AM::Money::gold);
-    auto book = [agreed, gold, kind = offer.kind, applied = onApplied_](const Reply& reply) {
+// `paymentBox` is the dialog in which the player has agreed to pay for missing tokens, or null if none are missing.
+void BuildPanel::apply(const Offer& offer, Node* paymentBox) {
+    const double agreedPrice = paymentBox ? double(offer.num - offer.owned) * offer.price : 0;
+    const bool isGold = offer.costType == int(AM::Money::gold);
+    auto applyReply = [agreedPrice, isGold, kind = offer.kind, onApplied = onApplied_](const Reply& reply) {
         if (!reply.ok()) return;
-        applied(kind);
+        onApplied(kind);
         const Json& cost = reply.data();
-        if (double paid = cost["costGold"].number(gold ? agreed : 0); paid > 0) PD::setCoin(-paid, true);
-        if (double paid = cost["costDiamonds"].number(gold ? 0 : agreed); paid > 0) PD::setDiamond(-paid, true);
+        if (double paid = cost["costGold"].number(isGold ? agreedPrice : 0); paid > 0) PD::setCoin(-paid, true);
+        if (double paid = cost["costDiamonds"].number(isGold ? 0 : agreedPrice); paid > 0) PD::setDiamond(-paid, true);
     };
-    auto answered = [this, paid = box != nullptr](const Reply& reply) {
+    auto showResult = [this, hasPaid = paymentBox != nullptr](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(sendAccepted));
-        if (paid) Machine::trackPage(kShortPage, GPD::TYPE_CLOSE, "2");
+        if (hasPaid) Machine::trackPage(kShortPage, GPD::TYPE_CLOSE, "2");
         close();
     };
     Machine::claim(node("btn_send"), "apply_establish_relation",
                    {{"friendType", offer.kind - 1}, {"otherAccid", accid_}},
-                   {.apply = book, .show = answered, .others = box});
+                   {.apply = applyReply, .show = showResult, .others = paymentBox});
 }

@@ -1,5 +1,5 @@
-// The player's relations, and the friends with whom one could begin. The closest partner's snake and the player's own
-// form a heart; each gift lets hearts rise from it.
+// The player's relations, and the friends with whom he can begin one. His own snake and that of his closest partner
+// form a heart. Each gift makes small hearts rise from it.
 
 #include <algorithm>
 #include <optional>
@@ -27,15 +27,15 @@
 #include "src/screens/socialContact/Texts.h"
 
 namespace {
-enum Tab { mine = 1, strangers };
-enum Page { minePage = 1601001, endDialog, strangersPage, forceDialog = 1601017 };
+enum Tab { relationsTab = 1, friendsTab };
+enum Page { relationsPage = 1601001, endDialog, friendsPage, forceDialog = 1601017 };
 constexpr double kTapGapSeconds = 0.5, kShopDelay = 0.5, kRowGap = 5;
 constexpr TabRow::TextColors kTabTextColors{{194, 42, 92}, {255, 255, 255}};
 
-// Half a heart, from its lower end to where the cheeks touch; the other half is its mirror image.
-constexpr double kMiddle = 210, kCrawlSeconds = 1.2;
-const std::vector<Vec2> kHalf{{202, 149}, {175, 183}, {141, 223}, {98, 265},  {58, 325},  {41, 373}, {40, 401},
-                              {45, 429},  {59, 457},  {83, 478},  {113, 484}, {140, 474}, {161, 449}};
+// Half of the heart, from the lower end to where the heads touch. The other half is its mirror image.
+constexpr double kMirrorX = 210, kCrawlSeconds = 1.2;
+const std::vector<Vec2> kHalfHeart{{202, 149}, {175, 183}, {141, 223}, {98, 265},  {58, 325},  {41, 373}, {40, 401},
+                                   {45, 429},  {59, 457},  {83, 478},  {113, 484}, {140, 474}, {161, 449}};
 constexpr SnakeShape kShape{.radius = 30, .headRadius = 55, .taperLength = 420};
 constexpr int kHearts = 6, kHeartsAtRest = 2;
 constexpr double kHeartInterval = 3;
@@ -47,7 +47,7 @@ struct Candidate {
           appliedKind(row["isApply"].integer() == 1 ? int(row["applyFriendType"].integer()) + 1 : 0) {}
     AM::PlayerCard player;
     std::string score;
-    int appliedKind;  // for this kind; 0: not yet
+    int appliedKind;  // the relation for which the player has asked, from 1; 0: none
 };
 
 class IntimacyPanel : public SocialPage {
@@ -57,18 +57,19 @@ public:
 
     void onEnter() override {
         load("socialContact/intimacy/intimacy.csb");
-        const double more = AM::getGapSize().height;
-        for (const char* above : {"bar", "applyBtn", "list_1", "list_2"}) AM::setPos(node(above), {0, 1});
+        const double gapHeight = AM::getGapSize().height;
+        for (const char* name : {"bar", "applyBtn", "list_1", "list_2"}) AM::setPos(node(name), {0, 1});
         for (const char* list : {"list_1", "list_2"})
-            node(list)->setSize({node(list)->width(), node(list)->height() + 2 * more});
+            node(list)->setSize({node(list)->width(), node(list)->height() + 2 * gapHeight});
         buildLists();
-        onTap("applyBtn", [this] { window_.add<ApplyPanel>(ifValid(this, [this] { loadBoth(); })); });
+        onTap("applyBtn", [this] { window_.add<ApplyPanel>(ifValid(this, [this] { reloadBoth(); })); });
         onTap("btn_dearest", [this] {
             if (!relations_.records().empty()) openGiftPicker(relations_.records().front());
         });
-        onTap("null_1/btn_go", [this] { setSelectTag(strangers); });
+        onTap("null_1/btn_go", [this] { setSelectTag(friendsTab); });
         onTap("null_2/btn_go", [this] {
-            if (BaseGame* friends = Panels::open("FriendsPanel", {}, &window_))  // one may be made there
+            // The player may win a friend there.
+            if (BaseGame* friends = Panels::open("FriendsPanel", {}, &window_))
                 friends->whenExited(ifValid(this, [this] { loadCandidates(); }));
         });
         tabs_.build({.host = *this, .tabs = "bar/tab", .pages = "list_", .textColors = kTabTextColors},
@@ -79,21 +80,21 @@ public:
             letHeartsRise();
             loadRelations(true);
         });
-        listen(TM::ACCOUNT_RELOADED, [this] { loadBoth(); });
+        listen(TM::ACCOUNT_RELOADED, [this] { reloadBoth(); });
         every(kHeartInterval, [this](double) {
             if (node("touching")->visible()) letHeartsRise(kHeartsAtRest);
         });
-        setSelectTag(mine);
+        setSelectTag(relationsTab);
         Events::dispatch(TM::UPDATE_SJ_TIMES);
         for (PD::RelationRequest type : {PD::toBegin, PD::toEnd}) {
-            PD::relationRequests[type - 1].reset();  // of an earlier visit
+            PD::relationRequests[type - 1].reset();  // from an earlier visit
             AM::getRelationRequests(type);
         }
-        auto priced = [this](const Reply& reply) {
+        auto onPrice = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            consume_ = reply.data()["diamonds"].number();
+            forceCost_ = reply.data()["diamonds"].number();
         };
-        Machine::requestMsg("force_relieve_config", Json::object(), ifValid(this, priced));
+        Machine::requestMsg("force_relieve_config", Json::object(), ifValid(this, onPrice));
     }
 
     void setSelectTag(int tab) override {
@@ -101,10 +102,11 @@ public:
         tabs_.choose(tab);
         Machine::trackPage(SocialContactPanel::analyticsPage(SocialContactPanel::relations, tab), GPD::TYPE_SHOW);
         showEmpty();
-        const bool asked =
+        const bool hasApplied =
             std::ranges::any_of(candidates_.records(), [](const Candidate& one) { return one.appliedKind > 0; });
-        if (tab == mine && (asked || !relationsLoaded_)) loadBoth();  // they may have agreed meanwhile
-        if (tab == strangers && !candidatesLoaded_) loadCandidates();
+        // A friend may have accepted meanwhile.
+        if (tab == relationsTab && (hasApplied || !relationsLoaded_)) reloadBoth();
+        if (tab == friendsTab && !candidatesLoaded_) loadCandidates();
     }
 
 private:
@@ -121,26 +123,26 @@ private:
                           [this](ListCell& cell, const Candidate& candidate) { showCandidate(cell, candidate); });
     }
     void showEmpty() {
-        setVisible("null_1", tab_ == mine && relationsLoaded_ && relations_.records().empty());
-        setVisible("null_2", tab_ == strangers && candidatesLoaded_ && candidates_.records().empty());
+        setVisible("null_1", tab_ == relationsTab && relationsLoaded_ && relations_.records().empty());
+        setVisible("null_2", tab_ == friendsTab && candidatesLoaded_ && candidates_.records().empty());
         if (relationsLoaded_ || candidatesLoaded_) setVisible("applyBtn", true);
     }
 
-    // A relation has begun or ended: the friend has changed lists.
-    void loadBoth() {
+    // When a relation begins or ends, the friend moves to the other list.
+    void reloadBoth() {
         loadRelations(false);
         if (candidatesLoaded_) loadCandidates();
     }
 
     // --- The player's relations
 
-    void loadRelations(bool withLevel) {
-        auto answered = [this, withLevel, number = ++requestNumbers_[0]](const Reply& reply) {
-            if (number != requestNumbers_[0]) return;  // a newer one is on its way
+    void loadRelations(bool showsNewLevel) {
+        auto onReply = [this, showsNewLevel, number = ++requestNumbers_[0]](const Reply& reply) {
+            if (number != requestNumbers_[0]) return;  // a newer request has been sent
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Relation> rows;
             for (const Json& row : reply.data()["list"]) rows.emplace_back(row);
-            if (withLevel) showLevel(rows);
+            if (showsNewLevel) showLevel(rows);
             giftedRelation_.reset();
             relationsLoaded_ = true;
             relations_.show(std::move(rows));
@@ -148,15 +150,15 @@ private:
             showHeart();
         };
         loadWithRetry(
-            this, [=, this] { Machine::requestMsg("my_relationship", {}, ifValid(this, answered)); }, "list_1");
+            this, [=, this] { Machine::requestMsg("my_relationship", {}, ifValid(this, onReply)); }, "list_1");
     }
 
     void showLevel(const std::vector<Relation>& rows) {
         if (!giftedRelation_) return;
-        const auto now = std::ranges::find(rows, giftedRelation_->player.accid,
-                                           [](const Relation& row) { return row.player.accid; });
-        if (now != rows.end() && now->level > giftedRelation_->level)
-            window_.add<UpRelationLevel>(*giftedRelation_, *now);
+        const auto updated = std::ranges::find(rows, giftedRelation_->player.accid,
+                                               [](const Relation& row) { return row.player.accid; });
+        if (updated != rows.end() && updated->level > giftedRelation_->level)
+            window_.add<UpRelationLevel>(*giftedRelation_, *updated);
     }
 
     void showRelation(ListCell& cell, const Relation& relation) {
@@ -172,35 +174,35 @@ private:
     }
 
     void openGiftPicker(const Relation& relation) {
-        Machine::trackPage(minePage, GPD::TYPE_CLICK, "1");
+        Machine::trackPage(relationsPage, GPD::TYPE_CLICK, "1");
         giftedRelation_ = relation;
-        const AM::PlayerCard& to = relation.player;
+        const AM::PlayerCard& receiver = relation.player;
         Panels::open("SendGiftPanel",
                      {{"accid", PD::user.accid},
                       {"isInChat", true},
                       {"source", 2},
                       {"skin", relation.skin},
                       {"toData",
-                       {{"accid", to.accid},
-                        {"nickName", to.nickname},
-                        {"figure_url", to.headUrl},
-                        {"picFrameId", to.picFrameId},
-                        {"dress_lv", to.dressLv.value_or(1)},
-                        {"sex", to.sex},
+                       {{"accid", receiver.accid},
+                        {"nickName", receiver.nickname},
+                        {"figure_url", receiver.headUrl},
+                        {"picFrameId", receiver.picFrameId},
+                        {"dress_lv", receiver.dressLv.value_or(1)},
+                        {"sex", receiver.sex},
                         {"totalCharm", 0}}}},
                      &window_);
     }
 
     void askToEnd(const std::string& accid) {
-        Machine::trackPage(minePage, GPD::TYPE_CLICK, "2");
+        Machine::trackPage(relationsPage, GPD::TYPE_CLICK, "2");
         Machine::trackPage(endDialog, GPD::TYPE_SHOW);
-        auto confirmed = [this, accid] {
+        auto sendRequest = [this, accid] {
             Machine::trackPage(endDialog, GPD::TYPE_CLICK, "1");
-            auto ended = [this, accid](const Reply& reply) {
+            auto showResult = [this, accid](const Reply& reply) {
                 if (!reply.ok()) return TipMg::showTip(reply.message());
-                if (reply.data()["ended"].flag()) {  // the other has asked for it, too
+                if (reply.data()["ended"].flag()) {  // the partner has asked for it, too
                     TipMg::showTip(LG::socialContact::forceRelieveSucceed);
-                    return loadBoth();
+                    return reloadBoth();
                 }
                 for (Relation& row : relations_.records())
                     if (row.player.accid == accid) row.ending = true;
@@ -208,48 +210,48 @@ private:
                 showHeart();
             };
             Machine::claim(nullptr, "relieve_establish_relation", {{"otherAccid", accid}},
-                           {.show = ended, .others = node("list_1")});
+                           {.show = showResult, .others = node("list_1")});
         };
         DialogMg::showDialog(LG::socialContact::relievegx,
                              {.showType = DialogMg::custom,
-                              .func = ifValid(this, confirmed),
+                              .func = ifValid(this, sendRequest),
                               .func2 = [] { Machine::trackPage(endDialog, GPD::TYPE_CLICK, "2"); },
                               .func3 = [] { Machine::trackPage(endDialog, GPD::TYPE_CLOSE); },
                               .showClose = true});
     }
 
-    // Without the other's consent, for diamonds.
+    // Ends the relation without the partner's consent, for diamonds.
     void askToForce(const std::string& accid) {
-        if (consume_ <= 0) return;
+        if (forceCost_ <= 0) return;
         Machine::trackPage(forceDialog, GPD::TYPE_SHOW);
         MainScene::root()->add<forceTipPanel>(
-            ForceTip{.payNum = consume_, .func = ifValid(this, [this, accid] { force(accid); }), .func2 = [] {
+            ForceTip{.payNum = forceCost_, .func = ifValid(this, [this, accid] { force(accid); }), .func2 = [] {
                          Machine::trackPage(forceDialog, GPD::TYPE_CLICK, "2");
                      }});
     }
     void force(const std::string& accid) {
-        if (PD::user.diamond < consume_) {
+        if (PD::user.diamond < forceCost_) {
             TipMg::showTip(LG::socialContact::forceRelieveBuzu);
             after(kShopDelay, [this] { Panels::open("ShopPanel", {}, &window_); });
             return;
         }
-        auto book = [cost = consume_](const Reply& reply) {
+        auto applyReply = [cost = forceCost_](const Reply& reply) {
             if (!reply.ok()) return;
             Machine::trackPage(forceDialog, GPD::TYPE_CLICK, "1");
             PD::setDiamond(-reply.data()["costDiamonds"].number(cost), true);
         };
-        auto ended = [this](const Reply& reply) {
+        auto showResult = [this](const Reply& reply) {
             TipMg::showTip(reply.ok() ? LG::socialContact::forceRelieveSucceed : reply.message());
-            loadBoth();
+            reloadBoth();
         };
         Machine::claim(nullptr, "force_relieve", {{"otherAccid", accid}},
-                       {.apply = book, .show = ended, .others = node("list_1")});
+                       {.apply = applyReply, .show = showResult, .others = node("list_1")});
     }
 
-    // --- Friends with whom there is none yet
+    // --- Friends with whom the player has no relation
 
     void loadCandidates() {
-        auto answered = [this, number = ++requestNumbers_[1]](const Reply& reply) {
+        auto onReply = [this, number = ++requestNumbers_[1]](const Reply& reply) {
             if (number != requestNumbers_[1]) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Candidate> rows;
@@ -259,7 +261,7 @@ private:
             showEmpty();
         };
         loadWithRetry(
-            this, [=, this] { Machine::requestMsg("can_engage_list", Json::object(), ifValid(this, answered)); },
+            this, [=, this] { Machine::requestMsg("can_engage_list", Json::object(), ifValid(this, onReply)); },
             "list_2");
     }
 
@@ -275,41 +277,41 @@ private:
                     LG::socialContact::friendName[std::clamp(candidate.appliedKind, 1, RelationKinds::kCount) - 1]) +
                     LG::socialContact::applyWait);
         cell.onTap("btn_build", [this, player = candidate.player] {
-            Machine::trackPage(strangersPage, GPD::TYPE_CLICK, "1");
-            auto applied = [this, accid = player.accid](int kind) {
+            Machine::trackPage(friendsPage, GPD::TYPE_CLICK, "1");
+            auto onApplied = [this, accid = player.accid](int kind) {
                 for (Candidate& row : candidates_.records())
                     if (row.player.accid == accid) row.appliedKind = kind;
                 candidates_.refresh();
             };
-            window_.add<BuildPanel>(player.accid, player.nickname, ifValid(this, applied));
+            window_.add<BuildPanel>(player.accid, player.nickname, ifValid(this, onApplied));
         });
     }
 
     // --- The heart
 
     void showHeart() {
-        const std::vector<Relation>& all = relations_.records();
-        const bool alone = all.empty();
-        setVisible("dearest", !alone);
-        setVisible("alone", alone);
-        drawHeart(alone ? 0 : all.front().skin);
-        if (alone) return;
-        const Relation& first = all.front();
-        const ByName hero(node("dearest"));
-        hero.setPicture("kind", "socialContact_gxName" + std::to_string(first.kind) + ".png");
-        hero.setPicture("kindIcon", "socialContact_gxIcon" + std::to_string(first.kind) + "_2.png");
-        hero.setPicture("next", "socialContact_gxLev" + std::to_string(first.kind) + ".png");
-        hero.setText("level", "Lv." + std::to_string(first.level));
-        hero.setText("score", first.score);
-        hero.setText("names", AM::fmtStrByte(PD::user.nick) + " 和 " + AM::fmtStrByte(first.player.nickname));
-        hero.node<Bar>("progress")->setPercent(first.percent());
-        hero.setText("share", first.progressText(first.progress));
-        hero.setVisible("next", first.need > 0);
-        hero.setVisible("btn_dearest", !first.ending);
-        hero.setText("nextLevel", std::to_string(first.level + 1));
+        const std::vector<Relation>& relations = relations_.records();
+        const bool isAlone = relations.empty();
+        setVisible("dearest", !isAlone);
+        setVisible("alone", isAlone);
+        drawHeart(isAlone ? 0 : relations.front().skin);
+        if (isAlone) return;
+        const Relation& closest = relations.front();
+        const ByName view(node("dearest"));
+        view.setPicture("kind", "socialContact_gxName" + std::to_string(closest.kind) + ".png");
+        view.setPicture("kindIcon", "socialContact_gxIcon" + std::to_string(closest.kind) + "_2.png");
+        view.setPicture("next", "socialContact_gxLev" + std::to_string(closest.kind) + ".png");
+        view.setText("level", "Lv." + std::to_string(closest.level));
+        view.setText("score", closest.score);
+        view.setText("names", AM::fmtStrByte(PD::user.nick) + " 和 " + AM::fmtStrByte(closest.player.nickname));
+        view.node<Bar>("progress")->setPercent(closest.percent());
+        view.setText("share", closest.progressText(closest.progress));
+        view.setVisible("next", closest.need > 0);
+        view.setVisible("btn_dearest", !closest.ending);
+        view.setText("nextLevel", std::to_string(closest.level + 1));
     }
 
-    // Both crawl up from the heart's lower end until their cheeks touch. `partner`: the other's skin; 0: none.
+    // Two snakes crawl up until their heads touch. `partner` is the skin of the other one; 0: none.
     void drawHeart(int64_t partner) {
         const std::pair skins(PD::user.skinID, partner);
         if (heartSkins_ == skins) return;
@@ -318,15 +320,15 @@ private:
         place->removeChildren();
         setVisible("touching", false);
         std::vector<Vec2> mirrored;
-        for (Vec2 at : kHalf) mirrored.push_back({2 * kMiddle - at.x, at.y});
-        auto add = [place = place.get()](int64_t skin, const std::vector<Vec2>& line) {
+        for (Vec2 point : kHalfHeart) mirrored.push_back({2 * kMirrorX - point.x, point.y});
+        auto addSnake = [place = place.get()](int64_t skin, const std::vector<Vec2>& line) {
             SnakeShape shape = kShape;
             shape.skinID = skin;
             auto* snake = place->add<SnakeLine>(shape, line);
             snake->crawl(snake->length(), kCrawlSeconds);
         };
-        add(skins.first, kHalf);
-        if (partner) add(partner, mirrored);
+        addSnake(skins.first, kHalfHeart);
+        if (partner) addSnake(partner, mirrored);
         if (partner) after(kCrawlSeconds, [this] { setVisible("touching", heartSkins_->second > 0); });
     }
 
@@ -345,15 +347,16 @@ private:
         }
     }
 
-    int tab_ = mine;
+    int tab_ = relationsTab;
     TabRow tabs_;
     ListOf<Relation> relations_;
     ListOf<Candidate> candidates_;
     bool relationsLoaded_ = false, candidatesLoaded_ = false;
     int requestNumbers_[2]{};
-    std::optional<Relation> giftedRelation_;                 // a gift was begun for this one, who had this level
-    double consume_ = 0;                                     // diamonds to end one at once; 0: not told yet
-    std::optional<std::pair<int64_t, int64_t>> heartSkins_;  // the skins that form the heart
+    // The partner for whom the gift picker was opened, with the level before the gift.
+    std::optional<Relation> giftedRelation_;
+    double forceCost_ = 0;  // diamonds for ending a relation at once; 0 until loaded
+    std::optional<std::pair<int64_t, int64_t>> heartSkins_;
 };
 }  // namespace
 

@@ -1,5 +1,4 @@
-// The pairs who are closest: a board for each kind of relation, of the week and of all time. More rows come when the list
-// is pulled past its end.
+// The boards of the closest pairs, for each kind of relation, of this week and of all time.
 
 #include <array>
 
@@ -22,18 +21,18 @@ namespace {
 constexpr int kNameWidth = 10, kMaxItems = 6, kWeek = 1;
 constexpr const char* kPeriods[] = {"week", "total"};
 constexpr TabRow::TextColors kTabTextColors{{194, 42, 92}, {255, 255, 255}};
-constexpr double kPairAlone = 0.37, kPairBeside = 0.31, kValueAlone = 0.81,
-                 kValueBeside = 0.64;  // of the row; beside rewards
-constexpr Vec2 kWider{2, 0};           // gaps: the board is as much wider as the screen
+// Positions as shares of the row's width.
+constexpr double kPairX = 0.37, kPairXWithRewards = 0.31, kValueX = 0.81, kValueXWithRewards = 0.64;
+constexpr Vec2 kExtraWidth{2, 0};  // by how many gaps the board grows on a wide screen
 
-// Where rewards stand around the middle of their place, by their number.
-const std::vector<Vec2> kPlaces[] = {{},
-                                     {{0, 0}},
-                                     {{-35, 0}, {35, 0}},
-                                     {{-70, 0}, {0, 0}, {70, 0}},
-                                     {{-105, 0}, {-35, 0}, {35, 0}, {105, 0}},
-                                     {{-70, 32}, {0, 32}, {70, 32}, {-35, -32}, {35, -32}},
-                                     {{-70, 32}, {0, 32}, {70, 32}, {-70, -32}, {0, -32}, {70, -32}}};
+// Offsets from the middle of the rewards' area, by the number of rewards.
+const std::vector<Vec2> kRewardPositions[] = {{},
+                                              {{0, 0}},
+                                              {{-35, 0}, {35, 0}},
+                                              {{-70, 0}, {0, 0}, {70, 0}},
+                                              {{-105, 0}, {-35, 0}, {35, 0}, {105, 0}},
+                                              {{-70, 32}, {0, 32}, {70, 32}, {-35, -32}, {35, -32}},
+                                              {{-70, 32}, {0, 32}, {70, 32}, {-70, -32}, {0, -32}, {70, -32}}};
 
 struct Pair {
     explicit Pair(const Json& row)
@@ -55,16 +54,16 @@ struct Board {
     std::vector<Pair> pairs;
     bool isLoading = false, loadOver = false, dataDirty = true, isAward = false;
     int currPage = 0;
-    int number = 0;  // another for each period: what was asked for before is of no use
+    int number = 0;  // changes with the period, to ignore late replies
     ListOf<Pair> list;
 };
 
-// A line about the rewards; the next touch anywhere takes it away.
+// A hint about the rewards. Any touch closes it.
 class IntimacyRankHelpPanel : public BaseGame {
 public:
     explicit IntimacyRankHelpPanel(Vec2 at) : at_(at) {}
     void onEnter() override {
-        constexpr double kWide = 300, kAround = 20;
+        constexpr double kTextWidth = 300, kMargin = 20;
         load("socialContact/intimacyRank/intimacyRankHelp.csb");
         node("touch")->onTouch([this](TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::began) close();
@@ -72,9 +71,9 @@ public:
         auto bubble = node("bubble");
         auto text = AM::addRichTextWithXml(
             bubble, "<font color='#ffffff' size='24'>" + std::string(LG::socialContact::helpTip) + "</font>", {}, {},
-            {.width = kWide});
-        bubble->setSize({text->width() + 2 * kAround, text->height() + 2 * kAround});
-        text->setPosition({kAround, bubble->height() - kAround});
+            {.width = kTextWidth});
+        bubble->setSize({text->width() + 2 * kMargin, text->height() + 2 * kMargin});
+        text->setPosition({kMargin, bubble->height() - kMargin});
         bubble->setPosition(bubble->parent()->localPoint(at_));
     }
 
@@ -89,14 +88,14 @@ public:
 
     void onEnter() override {
         load("socialContact/intimacyRank/intimacyRank.csb");
-        for (const char* above : {"header", "headerAward"}) {
-            AM::setSizeRefresh(node(above), 3, kWider);
-            AM::setPos(node(above), {0, 1});
+        for (const char* name : {"header", "headerAward"}) {
+            AM::setSizeRefresh(node(name), 3, kExtraWidth);
+            AM::setPos(node(name), {0, 1});
         }
         AM::setPos(node("kinds"), {-1, 1});
         AM::setPos(node("times"), {1, 1});
         Ref<Node> row = Layouts::load("socialContact/intimacyRank/row.csb");
-        AM::setSizeRefresh(row, 3, kWider);
+        AM::setSizeRefresh(row, 3, kExtraWidth);
         for (int kind = 1; kind <= RelationKinds::kCount; ++kind) {
             auto host = node("list_" + std::to_string(kind));
             AM::setPos(host, {0, 1});
@@ -125,7 +124,8 @@ public:
         kind_ = kind;
         Machine::trackPage(SocialContactPanel::analyticsPage(SocialContactPanel::board, kind), GPD::TYPE_SHOW);
         kinds_.choose(kind);
-        board(kind).dataDirty ? loadRankData() : showHeader();
+        if (board(kind).dataDirty) loadRankData();
+        else showHeader();
         showEmpty();
     }
 
@@ -158,44 +158,44 @@ private:
 
     void loadRankData() {
         const int kind = kind_;
-        Board& asked = board(kind);
-        if (asked.isLoading || asked.loadOver) return;
-        asked.isLoading = true;
-        ++asked.currPage;
-        auto answered = [this, kind, number = asked.number](const Reply& reply) {
+        Board& requested = board(kind);
+        if (requested.isLoading || requested.loadOver) return;
+        requested.isLoading = true;
+        ++requested.currPage;
+        auto onReply = [this, kind, number = requested.number](const Reply& reply) {
             if (number == board(kind).number) handleReply(kind, reply);
         };
         Machine::requestMsg("social_contact_rank",
-                            {{"page_num", asked.currPage}, {"type", kPeriods[period_ - 1]}, {"relationship", kind}},
-                            ifValid(this, answered));
+                            {{"page_num", requested.currPage}, {"type", kPeriods[period_ - 1]}, {"relationship", kind}},
+                            ifValid(this, onReply));
     }
 
     void handleReply(int kind, const Reply& reply) {
-        Board& here = board(kind);
-        here.isLoading = false;
+        Board& loaded = board(kind);
+        loaded.isLoading = false;
         if (!reply.ok()) {
-            --here.currPage;
-            showEmpty();  // it can be pulled
+            --loaded.currPage;
+            showEmpty();  // the player can pull the list to try again
             return TipMg::showTip(reply.message());
         }
         std::vector<Pair> pairs;
         for (const Json& row : reply.data()["rank"]) pairs.emplace_back(row);
-        here.dataDirty = false;
-        here.loadOver = pairs.empty();
-        const bool first = here.currPage == 1;
-        if (first) {
-            here.isAward = std::ranges::any_of(pairs, [](const Pair& pair) { return !pair.goods.empty(); });
-            here.pairs.clear();
+        loaded.dataDirty = false;
+        loaded.loadOver = pairs.empty();
+        const bool isFirstPage = loaded.currPage == 1;
+        if (isFirstPage) {
+            loaded.isAward = std::ranges::any_of(pairs, [](const Pair& pair) { return !pair.goods.empty(); });
+            loaded.pairs.clear();
             if (kind == kind_) showHeader();
         }
-        const bool changed = first || !pairs.empty();
-        for (Pair& pair : pairs) here.pairs.push_back(std::move(pair));
-        if (changed) here.list.show(here.pairs, {.jumpTo = first ? std::optional(0) : std::nullopt});
+        const bool hasChanged = isFirstPage || !pairs.empty();
+        for (Pair& pair : pairs) loaded.pairs.push_back(std::move(pair));
+        if (hasChanged) loaded.list.show(loaded.pairs, {.jumpTo = isFirstPage ? std::optional(0) : std::nullopt});
         showEmpty();
     }
 
     void fillItemData(ListCell& cell, int kind, const Pair& pair) {
-        const bool award = board(kind).isAward;
+        const bool hasRewards = board(kind).isAward;
         AM::showBoardRank(cell, pair.rank);
         AM::showPlayer(ByName(cell.node("one")), pair.one, kNameWidth);
         AM::showPlayer(ByName(cell.node("other")), pair.other, kNameWidth);
@@ -203,18 +203,18 @@ private:
         for (const char* icon : {"icon_1", "icon_2"})
             cell.setPicture(icon, "socialContact_gxIcon" + std::to_string(kind) + "_2.png");
         cell.setText("score", pair.value);
-        const double wide = cell.children().front()->width();
-        cell.node("pair")->setX(wide * (award ? kPairBeside : kPairAlone));
-        cell.node("score")->setX(wide * (award ? kValueBeside : kValueAlone));
-        cell.setVisible("rewards", award);
-        if (!award) return;
+        const double rowWidth = cell.children().front()->width();
+        cell.node("pair")->setX(rowWidth * (hasRewards ? kPairXWithRewards : kPairX));
+        cell.node("score")->setX(rowWidth * (hasRewards ? kValueXWithRewards : kValueX));
+        cell.setVisible("rewards", hasRewards);
+        if (!hasRewards) return;
         const size_t count = std::min<size_t>(pair.goods.size(), kMaxItems);
-        auto middle = cell.node("rewards");
+        auto area = cell.node("rewards");
         for (size_t i = 0; i < kMaxItems; ++i) {
             auto slot = cell.node("goods_" + std::to_string(i + 1));
             slot->setVisible(i < count);
             if (i >= count) continue;
-            slot->setPosition(Vec2{middle->width() / 2, middle->height() / 2} + kPlaces[count][i]);
+            slot->setPosition(Vec2{area->width() / 2, area->height() / 2} + kRewardPositions[count][i]);
             AM::showItem(slot, pair.goods[i].id, pair.goods[i].num, &window_);
         }
     }

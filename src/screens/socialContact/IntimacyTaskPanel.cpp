@@ -1,4 +1,4 @@
-// What the levels of each kind of relation pay: once as it is, and once more for an advert.
+// Rewards for reaching a level in each kind of relation: a plain one, and another one for watching an ad.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -19,7 +19,7 @@
 
 namespace {
 constexpr int kPage = 1601008;
-enum ClickCode { go = 10000, plain = 20000, luxury = 30000 };  // added to a card's number in the analytics
+enum ClickCode { go = 10000, plain = 20000, luxury = 30000 };  // added to `manageKey` in analytics
 constexpr int kMaxItems = 4;
 constexpr double kTapGapSeconds = 0.5, kCardGap = 5, kItemStep = 80, kFirstItemX = 48, kItemY = 46, kVipMarkScale = 0.7;
 
@@ -57,7 +57,7 @@ public:
 
 private:
     void request() {
-        auto answered = [this, number = ++requestNumber_](const Reply& reply) {
+        auto onReply = [this, number = ++requestNumber_](const Reply& reply) {
             if (number != requestNumber_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Card> cards;
@@ -66,24 +66,24 @@ private:
             PD::socialAchievementTips = std::ranges::find(cards, int(Card::claimable), &Card::status) != cards.end();
             Events::dispatch(TM::UPDATE_SJ_TIMES);
         };
-        loadWithRetry(this, [this, answered] {
-            Machine::requestMsg("achievement_task_list", Json::object(), ifValid(this, answered));
+        loadWithRetry(this, [this, onReply] {
+            Machine::requestMsg("achievement_task_list", Json::object(), ifValid(this, onReply));
         });
     }
 
     void show(const std::vector<Card>& cards) {
         setVisible("nothing", cards.empty());
-        auto strip = node<ScrollView>("cards");
-        strip->removeChildren();
+        auto list = node<ScrollView>("cards");
+        list->removeChildren();
         const double step = sample_->width() + kCardGap;
         const int count = std::min(int(cards.size()), RelationKinds::kCount);
-        strip->setInnerSize({std::max(strip->width(), count * step), strip->height()});
-        strip->setDraggable(count * step > strip->width());
+        list->setInnerSize({std::max(list->width(), count * step), list->height()});
+        list->setDraggable(count * step > list->width());
         for (int i = 0; i < count; ++i) {
             Ref<Node> cell = sample_->clone();
             cell->setName("cell" + std::to_string(i + 1));
-            cell->setPosition({(i + 0.5) * step, strip->height() / 2});
-            strip->addChild(cell);
+            cell->setPosition({(i + 0.5) * step, list->height() / 2});
+            list->addChild(cell);
             fill(ByName(cell), i + 1, cards[size_t(i)]);
         }
     }
@@ -94,16 +94,16 @@ private:
         cell.setText("title", LG::socialContact::friendLevel[kind - 1] + card.level + LG::socialContact::ji);
         showItems(ByName(cell.node("plain")), card.plainRewards);
         showItems(ByName(cell.node("luxury")), card.luxuryRewards);
-        const bool pays = card.status == Card::claimable;
+        const bool isClaimable = card.status == Card::claimable;
         cell.setVisible("btn_go", card.status == Card::unmet);
-        cell.setVisible("btn_get", pays && !card.plainClaimed);
-        cell.setVisible("btn_ad", pays && !card.luxuryClaimed);
+        cell.setVisible("btn_get", isClaimable && !card.plainClaimed);
+        cell.setVisible("btn_ad", isClaimable && !card.luxuryClaimed);
         cell.setVisible("done", card.status == Card::done);
         AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMarkScale); });
-        auto onButton = [&](const char* name, ClickCode what, std::function<void()> then) {
-            cell.onTap(name, [card, what, then = std::move(then)] {
-                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(card.manageKey + what));
-                if (AM::getButtonState(kTapGapSeconds)) then();
+        auto onButton = [&](const char* name, ClickCode code, std::function<void()> action) {
+            cell.onTap(name, [card, code, action = std::move(action)] {
+                Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(card.manageKey + code));
+                if (AM::getButtonState(kTapGapSeconds)) action();
             });
         };
         onButton("btn_go", go, [this] {
@@ -114,13 +114,13 @@ private:
         onButton("btn_ad", luxury, [this, card, button = cell.node("btn_ad").get()] { claim(button, card, true); });
     }
 
-    void showItems(const ByName& row, const std::vector<AM::RewardItem>& goods) {
+    void showItems(const ByName& row, const std::vector<AM::RewardItem>& rewards) {
         for (int i = 0; i < kMaxItems; ++i) {
             auto slot = row.node("goods_" + std::to_string(i + 1));
-            slot->setVisible(i < int(goods.size()));
+            slot->setVisible(i < int(rewards.size()));
             if (!slot->visible()) continue;
             slot->setPosition({kFirstItemX + i * kItemStep, kItemY});
-            AM::showItem(slot, goods[size_t(i)].id, goods[size_t(i)].num, &window_);
+            AM::showItem(slot, rewards[size_t(i)].id, rewards[size_t(i)].num, &window_);
         }
     }
 

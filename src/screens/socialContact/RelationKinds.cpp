@@ -4,10 +4,10 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
-constexpr double kScoreWide = 76;  // up to a row's buttons
+constexpr double kMaxScoreWidth = 76;  // leaves room for the row's buttons
 
-std::string picture(const char* what, int kind, const char* size = "") {
-    return "socialContact_" + std::string(what) + std::to_string(kind) + size + ".png";
+std::string picture(const char* part, int kind, const char* suffix = "") {
+    return "socialContact_" + std::string(part) + std::to_string(kind) + suffix + ".png";
 }
 }  // namespace
 
@@ -23,11 +23,12 @@ void RelationKinds::show(const ByName& row, int kind, const std::string& score) 
     if (auto icon = row.maybe<Image>("icon")) icon->setPicture(picture("gxIcon", kind, "_2"));
     if (auto name = row.maybe<Image>("kind")) name->setPicture(picture("gxName", kind));
     if (auto badge = row.maybe<Image>("badge")) badge->setPicture(picture("gxLev", kind));
-    if (auto letters = row.maybe<BitmapText>("score")) {
-        letters->setFont("socialContact/fnt/qinmifu" + std::to_string(kind));
+    if (auto scoreText = row.maybe<BitmapText>("score")) {
+        scoreText->setFont("socialContact/fnt/qinmifu" + std::to_string(kind));
         if (score.empty()) return;
-        letters->setText(score);
-        letters->parent()->setScale(
-            std::min(1.0, kScoreWide / std::max(1.0, letters->width())));  // with the heart beside them
+        scoreText->setText(score);
+        scoreText->parent()->setScale(
+            // Also makes the heart beside the number smaller.
+            std::min(1.0, kMaxScoreWidth / std::max(1.0, scoreText->width())));
     }
 }

@@ -1,5 +1,5 @@
 #pragma once
-// What the relations tab opens above itself.
+// The popups of the relations tab.
 
 #include <functional>
 #include <vector>
@@ -9,11 +9,11 @@
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/socialContact/RelationKinds.h"
 
-// What others have asked for: to begin a relation, or to end one.
+// Lists requests of other players to begin or end a relation.
 class ApplyPanel : public BaseGame {
 public:
-    // `accepted` and `applied` are called although the box has closed meanwhile.
-    explicit ApplyPanel(std::function<void()> accepted) : onAccepted_(std::move(accepted)) {}
+    // `onAccepted` is called even if the popup has closed since.
+    explicit ApplyPanel(std::function<void()> onAccepted) : onAccepted_(std::move(onAccepted)) {}
     void onEnter() override;
 
 private:
@@ -26,24 +26,25 @@ private:
     int tab_ = 0;
     TabRow tabs_;
     ListOf<Json> lists_[2];
-    bool built_[2]{};  // the rows stand, and stay until one of them was answered
+    bool built_[2]{};  // whether the list is filled; it stays as it is until the player answers a request
 };
 
-// Which relation to ask a friend for. Each kind costs a token; missing ones can be paid.
+// Lets the player choose which relation to offer a friend. It costs tokens; missing ones can be paid.
 class BuildPanel : public BaseGame {
 public:
-    BuildPanel(std::string accid, std::string nickname, std::function<void(int kind)> applied)
-        : accid_(std::move(accid)), nickname_(std::move(nickname)), onApplied_(std::move(applied)) {}
+    // `onApplied` is called even if the popup has closed since.
+    BuildPanel(std::string accid, std::string nickname, std::function<void(int kind)> onApplied)
+        : accid_(std::move(accid)), nickname_(std::move(nickname)), onApplied_(std::move(onApplied)) {}
     void onEnter() override;
 
 private:
     struct Offer {
         explicit Offer(const Json& row);
         int kind;
-        int64_t item, num, owned;
-        double price;  // of a missing one
+        int64_t item, num, owned;  // item: the token; num: how many are needed
+        double price;              // of one missing token
         int costType;
-        int64_t count, maxCount;  // relations of the kind
+        int64_t count, maxCount;  // how many relations of this kind the player has, and may have
     };
     void show();
     void choose(int index);
@@ -56,20 +57,20 @@ private:
     int chosen_ = 0;  // from 1; 0: none
 };
 
-// A gift has raised the level of a relation. It goes by itself.
+// Shows the new level of a relation after a gift. Closes by itself.
 class UpRelationLevel : public BaseGame {
 public:
-    UpRelationLevel(Relation last, Relation now) : last_(std::move(last)), now_(std::move(now)) {}
+    UpRelationLevel(Relation before, Relation current) : before_(std::move(before)), current_(std::move(current)) {}
     void onEnter() override;
 
 private:
     void fill();
     void run();
-    Relation last_, now_;
-    int percent_ = 0;
+    Relation before_, current_;
+    int percent_ = 0;  // shown by the bar
 };
 
-// Are the diamonds worth it? Each button runs its function and takes the box away.
+// Asks whether to pay diamonds. Each button closes the box and calls its function.
 struct ForceTip {
     double payNum = 0;
     bool showClose = false;

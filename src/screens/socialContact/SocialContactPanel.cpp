@@ -1,4 +1,5 @@
-// Relations: a column of tabs at the left, the chosen one's page beside it. The gifts that its pages send go through here.
+// Shows a column of tabs at the left, and the page of the chosen tab. Also sends the gifts that the player chooses on
+// the pages.
 
 #include "src/screens/socialContact/SocialContactPanel.h"
 
@@ -14,7 +15,7 @@
 #include "src/player/HallState.h"
 
 namespace {
-constexpr int kTabs = 5, kGiftPage = 1601015;  // two of the tabs are free
+constexpr int kTabs = 5, kGiftPage = 1601015;  // two of the tab numbers aren't used
 constexpr int kAnalyticsPages[kTabs][4] = {{1601001, 1601003}, {}, {1601009, 1601010, 1601011, 1601012}, {}, {1601008}};
 constexpr const char* kFlourish = "spine/rank/wjms_kuang";
 
@@ -42,7 +43,7 @@ void SocialContactPanel::onEnter() {
     load("socialContact/socialContact/socialContact.csb");
     AM::setPos(node("scrollLeft"), {-1, 0});
     AM::setPos(node("head"), {-1, 1});
-    for (const char* above : {"band", "lights"}) AM::setPos(node(above), {0, 1});
+    for (const char* name : {"band", "lights"}) AM::setPos(node(name), {0, 1});
     onTap("closeBtn", [this] { leave(); });
     for (int tab : {relations, board, achievements})
         onTap(nameOf(tab), [this, tab] {
@@ -52,35 +53,35 @@ void SocialContactPanel::onEnter() {
 
     giftSender_.build({.screen = this, .sendType = GiftSender::chat, .page = kGiftPage});
     listen(TM::UPDATE_SEND_GIFT, [this](const Event& event) {
-        const Json to = event.value["toData"];
-        if (!event.value["isInChat"].flag() || !to.isObject()) return;
+        const Json receiver = event.value["toData"];
+        if (!event.value["isInChat"].flag() || !receiver.isObject()) return;
         ChatPlayer player;
-        player.accid = to["accid"].text();
-        player.nickname = to["nickName"].text();
-        player.headUrl = to["figure_url"].text();
-        player.headFrame = int(to["picFrameId"].integer());
-        player.dressLv = int(to["dress_lv"].integer());
-        player.sex = int(to["sex"].integer());
-        player.charmVal = to["totalCharm"].number();
+        player.accid = receiver["accid"].text();
+        player.nickname = receiver["nickName"].text();
+        player.headUrl = receiver["figure_url"].text();
+        player.headFrame = int(receiver["picFrameId"].integer());
+        player.dressLv = int(receiver["dress_lv"].integer());
+        player.sex = int(receiver["sex"].integer());
+        player.charmVal = receiver["totalCharm"].number();
         giftSender_.send(GiftChoice(event.value), player);
     });
 
     clickLeft(selIndex_);
-    auto answered = [](const Reply& reply) {
+    auto onTips = [](const Reply& reply) {
         const Json& tips = reply.data();
         if (!tips.isObject()) return;
         PD::friendRelationApplyTips = tips["friendRelationApplyTips"].flag();
         PD::socialAchievementTips = tips["socialAchievementTips"].flag();
         Events::dispatch(TM::UPDATE_SJ_TIMES);
     };
-    after(0, [answered] { Machine::requestMsg("limited_activity_tips", {}, answered, {.withAnimi = false}); });
+    after(0, [onTips] { Machine::requestMsg("limited_activity_tips", {}, onTips, {.withAnimi = false}); });
 }
 
 SocialPage* SocialContactPanel::page(int tab) const {
     const auto found = pages_.find(tab);
     return found == pages_.end() ? nullptr : found->second;
 }
-int SocialContactPanel::analyticsPage(int tab, int ofPage) { return kAnalyticsPages[tab - 1][ofPage - 1]; }
+int SocialContactPanel::analyticsPage(int tab, int pageTab) { return kAnalyticsPages[tab - 1][pageTab - 1]; }
 
 void SocialContactPanel::clickLeft(int tab) {
     selIndex_ = tab;
@@ -89,9 +90,9 @@ void SocialContactPanel::clickLeft(int tab) {
         setVisible(nameOf(each) + "/sel", each == tab);
     }
     if (!page(tab))
-        if (Ref<SocialPage> fresh = makePage(tab, *this)) {
-            pages_[tab] = fresh.get();
-            addChild(fresh);
+        if (Ref<SocialPage> newPage = makePage(tab, *this)) {
+            pages_[tab] = newPage.get();
+            addChild(newPage);
         }
     for (const auto& [each, shown] : pages_) shown->setVisible(each == tab);
     if (page(tab))
@@ -105,6 +106,6 @@ void SocialContactPanel::showDots() {
 
 void SocialContactPanel::leave() {
     if (const SocialPage* shown = page(selIndex_)) pageTab_ = shown->selIndex();
-    if (const int dot = analyticsPage(selIndex_, pageTab_)) Machine::trackPage(dot, GPD::TYPE_CLOSE);
+    if (const int number = analyticsPage(selIndex_, pageTab_)) Machine::trackPage(number, GPD::TYPE_CLOSE);
     close();
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The relations window and what its pages know of it.
+// The relations window, and the base class of its pages.
 
 #include <map>
 
@@ -11,11 +11,12 @@ class SocialContactPanel;
 class SocialPage : public BaseGame {
 public:
     explicit SocialPage(SocialContactPanel& window) : window_(window) {}
-    virtual int selIndex() const { return 1; }  // its own tab
+    virtual int selIndex() const { return 1; }  // the tab that is chosen within the page, from 1
     virtual void setSelectTag(int) {}
 
 protected:
-    SocialContactPanel& window_;  // which holds the page. What the page opens stands there, too, and closes with it
+    // The window that holds the page. The page opens its popups there, so that they close with the window.
+    SocialContactPanel& window_;
 };
 
 class SocialContactPanel : public BaseGame {
@@ -26,14 +27,14 @@ public:
 
     void clickLeft(int tab);
     SocialPage* page(int tab) const;
-    static int analyticsPage(int tab, int ofPage);  // of a page's tab in the analytics; 0: none
+    static int analyticsPage(int tab, int pageTab);  // number of a page's inner tab in the analytics; 0: none
 
 private:
     void showDots();
     void leave();
 
     int selIndex_, pageTab_ = 1;
-    std::map<int, SocialPage*> pages_;  // made when they are first chosen
+    std::map<int, SocialPage*> pages_;  // created when the player first chooses their tab
     GiftSender giftSender_;
 };
 

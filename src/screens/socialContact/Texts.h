@@ -1,5 +1,5 @@
 #pragma once
-// Texts of the relations.
+// LG: the texts of the relations.
 
 #include "src/base/texts/Languages.h"
 

@@ -11,14 +11,15 @@
 #include "src/player/Lists.h"
 
 namespace {
-constexpr int kThings = 12;  // on the rim; then each grows a little more
-constexpr double kGrowthStep = 0.12, kMaxGrowth = 3, kBetween = 30, kPlanetScale = 1.5, kZoomSeconds = 0.5,
+constexpr int kObjects = 12;  // places on the planet's edge; after as many levels, the objects grow instead
+constexpr double kGrowthStep = 0.12, kMaxGrowth = 3, kDegreesBetween = 30, kPlanetScale = 1.5, kZoomSeconds = 0.5,
                  kOpenSeconds = 0.45;
 }  // namespace
 
-void loadFoodSources(std::function<void()> loaded) {
+void loadFoodSources(std::function<void()> onLoaded) {
     AM::loadData(
-        "snake_feed_food_access", {}, [](const Json& data) { PD::soulSnakeSources = data["list"]; }, std::move(loaded));
+        "snake_feed_food_access", {}, [](const Json& data) { PD::soulSnakeSources = data["list"]; },
+        std::move(onLoaded));
 }
 
 void updateLevelRewardDots() {
@@ -34,36 +35,36 @@ void PetView::show(const Pet& pet, int distance) {
                          .len = AM::getSoulSnakeNodesBylv(pet.lv),
                          .contentSize = {place_->width() / to.snake, place_->height() / to.snake},
                          .speed = AM::getSoulSnakeMoveSpeed(pet.lv)});
-    plant(pet.lv);
+    showObjects(pet.lv);
     if (to.window != from_.window) zoomTo(to);
     from_ = to;
 }
 
-// The newest thing opens where the sprout stood, and the sprout goes on to the next place.
-void PetView::plant(int lv) {
+// Each level adds an object where the sprout was, and the sprout moves on to the next place.
+void PetView::showObjects(int lv) {
     const ByName planet(place_);
-    for (int i = 1; i <= kThings; ++i) {
-        const int times = lv >= i ? (lv - i) / kThings + 1 : 0,
-                  before = planted_ >= i ? (planted_ - i) / kThings + 1 : 0;
-        auto thing = planet.node("thing_" + std::to_string(i));
-        const double size = 1 + kGrowthStep * std::min(times - 1., kMaxGrowth);
-        thing->setVisible(times > 0);
-        thing->stopActions();
-        if (planted_ == 0 || times == before) {
-            thing->setScale(size);
+    for (int i = 1; i <= kObjects; ++i) {
+        const int growth = lv >= i ? (lv - i) / kObjects + 1 : 0,
+                  oldGrowth = shownLevel_ >= i ? (shownLevel_ - i) / kObjects + 1 : 0;
+        auto object = planet.node("thing_" + std::to_string(i));
+        const double scale = 1 + kGrowthStep * std::min(growth - 1., kMaxGrowth);
+        object->setVisible(growth > 0);
+        object->stopActions();
+        if (shownLevel_ == 0 || growth == oldGrowth) {
+            object->setScale(scale);
             continue;
         }
-        thing->setScale(0.2);
-        thing->run(Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, size)));
+        object->setScale(0.2);
+        object->run(Act::ease(Ease::backOut, Act::scaleTo(kOpenSeconds, scale)));
     }
-    planet.node("next")->setRotation(kBetween * (lv % kThings + 1));
-    planted_ = lv;
+    planet.node("next")->setRotation(kDegreesBetween * (lv % kObjects + 1));
+    shownLevel_ = lv;
 }
 
 void PetView::zoomTo(const AM::SoulScale& to) {
     const ByName place(place_);
     auto planet = place.node("bg"), snake = place.node("snake"), zoom = place.node("zoom");
-    const double planetScale = kPlanetScale * size_ * to.window, snakeScale = size_ * to.snake;
+    const double planetScale = kPlanetScale * scale_ * to.window, snakeScale = scale_ * to.snake;
     if (from_.window == 0) {
         planet->setScale(planetScale);
         snake->setScale(snakeScale);

@@ -1,5 +1,5 @@
 #pragma once
-// The pet snake as its screens see it: its record, what they say of it, and the view of it on its planet.
+// What the screens of the pet snake share: its record, their texts, and the view of the pet on its planet.
 
 #include <functional>
 
@@ -8,7 +8,7 @@
 #include "src/parts/snakes/Soul.h"
 #include "src/parts/widgets/ByName.h"
 
-namespace TM {  // placements of adverts
+namespace TM {  // placements of ads
 inline constexpr const char *AD_VIDHSLQSW = "vidhslqsw", *AD_VIDHSDJHHLQ = "vidhsdjhhlq";
 }  // namespace TM
 
@@ -19,43 +19,45 @@ inline constexpr Words levelAward = "级奖励";
 }  // namespace LG::soulSnakeData
 
 namespace PD {
-inline Json soulSnakeSources;  // where its food comes from
+inline Json soulSnakeSources;  // the ways to get food, as the server lists them
 }
-void loadFoodSources(std::function<void()> loaded);
+void loadFoodSources(std::function<void()> onLoaded);
 
 struct Pet {
     Pet() = default;
-    explicit Pet(const Json& record)
-        : lv(int(record["lv"].integer(1))),
-          length(record["len"].number()),
-          exp(record["curExp"].number()),
-          neededExp(record["expValue"].number()),
-          skin(record["skinId"].integer()),
-          stage(record["stage"].integer(1)) {}
+    explicit Pet(const Json& row)
+        : lv(int(row["lv"].integer(1))),
+          length(row["len"].number()),
+          exp(row["curExp"].number()),
+          neededExp(row["expValue"].number()),
+          skin(row["skinId"].integer()),
+          stage(row["stage"].integer(1)) {}
     int lv = 1;
     double length = 0, exp = 0, neededExp = 0;
     int64_t skin = 0, stage = 1;
 };
 
-// Some level reward can be claimed, or none: the red dots here and in the hall follow.
+// Shows or hides the red dots here and in the hall, depending on whether a level reward can be claimed.
 void updateLevelRewardDots();
 
-// In a place of the layout soulSnake/planet. The longer the pet, the farther away one stands.
+// Shows a pet on its planet, in a node with the layout soulSnake/planet. The longer the pet is, the greater is the
+// distance from which it is seen.
 class PetView {
 public:
     PetView() = default;
-    explicit PetView(Node* place, double size = 1) : place_(place), size_(size) {}
-    // As from the distance of this level: the pet's own, or one that two of them share. Another distance is walked to.
+    explicit PetView(Node* place, double scale = 1) : place_(place), scale_(scale) {}
+    // `distance` is a level: the view is scaled for a pet of that level. If it changes, the view zooms to the new
+    // scale.
     void show(const Pet& pet, int distance);
-    void celebrate();    // it looks different now
-    Vec2 mouth() const;  // in the world
+    void celebrate();    // plays the effect for the pet's new look
+    Vec2 mouth() const;  // in world coordinates
 
 private:
-    void plant(int lv);
+    void showObjects(int lv);
     void zoomTo(const AM::SoulScale& to);
 
     Node* place_ = nullptr;
-    double size_ = 1;
+    double scale_ = 1;
     AM::SoulScale from_{0, 0};
-    int planted_ = 0;  // the level that the planet shows
+    int shownLevel_ = 0;  // the level whose objects the planet shows; 0: none yet
 };

@@ -1,4 +1,5 @@
-// Two pets side by side, each on its own planet and both seen from the same distance. A tap on one goes to its distance.
+// Shows the pets of two players side by side, both from the same distance. A tap on a pet changes to the distance that
+// suits it.
 
 #include <array>
 

@@ -1,7 +1,8 @@
-// Where the pet's food comes from: some for an advert, right here, the rest by playing.
+// The ways to get food for the pet: by watching an ad, and by playing.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TaskKeys.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/adverts/Ads.h"
@@ -26,9 +27,9 @@ struct Source {
           title(row["title"].text()),
           times(row["times"].integer()),
           maxTimes(row["maxNum"].integer()) {}
-    int64_t jump;  // 0: an advert
+    int64_t jump;  // a TaskKeys::commonJumpType; 0: an ad
     std::string title;
-    int64_t times, maxTimes;  // adverts
+    int64_t times, maxTimes;  // how many ads the player has watched today, and may watch
 };
 
 class SoulSnakeGetFoodPanel : public BaseGame {
@@ -47,24 +48,27 @@ public:
 
 private:
     void reload() {
-        auto ask = [this] { loadFoodSources(ifValid(this, [this] { showSources(); })); };
-        loadWithRetry(this, ask, {}, [this] { return !list_.records().empty(); });
+        auto load = [this] { loadFoodSources(ifValid(this, [this] { showSources(); })); };
+        loadWithRetry(this, load, {}, [this] { return !list_.records().empty(); });
     }
     void showSources() { list_.show(std::vector<Source>(PD::soulSnakeSources.begin(), PD::soulSnakeSources.end())); }
 
     void showSource(ListCell& cell, const Source& source) {
-        const bool isVideo = source.jump == 0, open = source.times < source.maxTimes;
+        const bool isVideo = source.jump == 0, hasAdsLeft = source.times < source.maxTimes;
         const std::string count = "(" + std::to_string(source.times) + "/" + std::to_string(source.maxTimes) + ")";
         cell.setText("title", isVideo ? source.title + count : source.title);
         cell.setPicture("meal", "soul/meal-" + std::to_string(cell.idx % kMeals + 1));
-        cell.setVisible("btn_claim", isVideo && open);
-        cell.setVisible("done", isVideo && !open);
+        cell.setVisible("btn_claim", isVideo && hasAdsLeft);
+        cell.setVisible("done", isVideo && !hasAdsLeft);
         cell.setVisible("btn_go", !isVideo);
         AM::checkAdState(cell.node("btn_claim/line/icon"));
         cell.onTap("btn_claim", [this, &cell] { claim(cell); });
         cell.onTap("btn_go", [jump = source.jump] {
-            const bool isEndless = jump == 6 || jump == 8 || jump == 10,
-                       isSurvival = jump == 7 || jump == 9 || jump == 11;
+            using Way = TaskKeys::commonJumpType;
+            const bool isEndless =
+                jump == Way::endlessLength || jump == Way::endlessDouble || jump == Way::endlessRevive;
+            const bool isSurvival =
+                jump == Way::surviveScore || jump == Way::surviveDouble || jump == Way::surviveRevive;
             if (isEndless || isSurvival)
                 Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(isEndless ? endless : survival));
             AM::jumpPanel(jump);
@@ -73,12 +77,12 @@ private:
 
     void claim(const ListCell& cell) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(video));
-        auto booked = [place = cell.idx](const Json& data) {
-            if (place < int(PD::soulSnakeSources.size()))
-                PD::soulSnakeSources.item(place).set("times", data["videoTimes"]);
+        auto storeTimes = [index = cell.idx](const Json& data) {
+            if (index < int(PD::soulSnakeSources.size()))
+                PD::soulSnakeSources.item(index).set("times", data["videoTimes"]);
         };
         AM::claimAward(cell.node("btn_claim"), "snake_feed_video_food", {},
-                       {.onGranted = booked,
+                       {.onGranted = storeTimes,
                         .onSuccess = [this] { showSources(); },
                         .reload = [this] { reload(); },
                         .others = node("list"),

@@ -1,4 +1,5 @@
-// What the pet's levels pay: each as it is, and twice as well for an advert. Beside it stands what the level plants on the planet.
+// Rewards for the pet's levels: a plain one, and a larger one for watching an ad. Beside them is the object that the
+// level adds to the planet.
 
 #include <algorithm>
 
@@ -20,7 +21,7 @@
 #include "src/screens/soulSnake/PetView.h"
 
 namespace {
-constexpr int kPage = 1600902, kSlots = 4, kThings = 12, kFirstTurn = -120, kTurn = 30;
+constexpr int kPage = 1600902, kSlots = 4, kObjects = 12, kFirstDegrees = -120, kDegreesBetween = 30;
 constexpr int kPlainClick = 10000, kAdClick = 20000;
 constexpr double kVipMarkScale = 0.9;
 enum Status { unmet = -1, claimable, claimed };
@@ -37,8 +38,8 @@ struct Level {
     Json reward, bigReward;  // lists of {id, num}
     int status, bigStatus;
 
-    // What brings most goes first, what is done with last.
-    int rank() const {
+    // Puts levels with the most to claim first, and those with nothing left last.
+    int sortOrder() const {
         if (status == claimable && bigStatus == claimable) return 0;
         if (status == claimable || bigStatus == claimable) return 5;
         return status == unmet && bigStatus == unmet ? 10 : 20;
@@ -55,14 +56,14 @@ public:
         list_.build({.host = node("list")}, [this](ListCell& cell, const Level& level) { showLevel(cell, level); });
         list_.list()->table().setBounce(false);
         resortItems();
-        auto ask = [this] { AM::getSoulSnakeLevelAwardData(ifValid(this, [this] { resortItems(); })); };
-        if (PD::soulSnakeLevelAward.empty()) loadWithRetry(this, ask);
+        auto load = [this] { AM::getSoulSnakeLevelAwardData(ifValid(this, [this] { resortItems(); })); };
+        if (PD::soulSnakeLevelAward.empty()) loadWithRetry(this, load);
     }
 
 private:
     void resortItems() {
         std::vector<Level> levels(PD::soulSnakeLevelAward.begin(), PD::soulSnakeLevelAward.end());
-        std::ranges::sort(levels, {}, [](const Level& level) { return std::pair(level.rank(), level.lv); });
+        std::ranges::sort(levels, {}, [](const Level& level) { return std::pair(level.sortOrder(), level.lv); });
         list_.show(std::move(levels));
     }
 
@@ -76,21 +77,22 @@ private:
 
     void showLevel(ListCell& cell, const Level& level) {
         cell.setText("title", std::to_string(level.lv) + LG::soulSnakeData::levelAward);
-        const int64_t thing = (level.lv - 1) % kThings + 1;
-        for (int i = 1; i <= kThings; ++i) cell.setVisible("thing_" + std::to_string(i), i == thing);
-        cell.node("land")->setRotation(double(kFirstTurn - kTurn * thing));  // as the planet turned until it is on top
+        const int64_t object = (level.lv - 1) % kObjects + 1;
+        for (int i = 1; i <= kObjects; ++i) cell.setVisible("thing_" + std::to_string(i), i == object);
+        // Turns the planet until the object is at the top.
+        cell.node("land")->setRotation(double(kFirstDegrees - kDegreesBetween * object));
         showItems(ByName(cell.node("plain")), level.reward);
         showItems(ByName(cell.node("forAd")), level.bigReward);
 
-        const bool allAhead = level.status == unmet && level.bigStatus == unmet,
-                   done = level.status == claimed && level.bigStatus == claimed;
-        const bool plainToo = level.status == claimable,
-                   ad = !allAhead && !done && !(plainToo && level.bigStatus != claimable);
-        cell.setVisible("ahead", allAhead);
-        cell.setVisible("done", done);
-        cell.setVisible("btn_claim", plainToo);
-        cell.setVisible("btn_ad", ad);
-        cell.node("btn_claim")->setX(ad ? kClaimBesideAdX : kClaimAloneX);
+        const bool isAhead = level.status == unmet && level.bigStatus == unmet,
+                   isDone = level.status == claimed && level.bigStatus == claimed;
+        const bool canClaimPlain = level.status == claimable,
+                   canClaimWithAd = !isAhead && !isDone && !(canClaimPlain && level.bigStatus != claimable);
+        cell.setVisible("ahead", isAhead);
+        cell.setVisible("done", isDone);
+        cell.setVisible("btn_claim", canClaimPlain);
+        cell.setVisible("btn_ad", canClaimWithAd);
+        cell.node("btn_claim")->setX(canClaimWithAd ? kClaimBesideAdX : kClaimAloneX);
         cell.node("btn_ad")->setX(kClaimAloneX);
         AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMarkScale); });
         cell.onTap("btn_claim", [this, &cell, lv = level.lv] { reqGetLevelAward(cell, plain, lv); });
@@ -99,7 +101,7 @@ private:
 
     void reqGetLevelAward(const ListCell& cell, Claim type, int64_t lv) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string((type == plain ? kPlainClick : kAdClick) + lv));
-        auto booked = [type, lv](const Json&) {
+        auto markClaimed = [type, lv](const Json&) {
             if (Json* row = PD::soulSnakeLevelAward.find("lv", lv)) {
                 if (type != forAd) row->set("rewardStatus", int(claimed));
                 if (type != plain) row->set("bigRewardStatus", int(claimed));
@@ -108,7 +110,7 @@ private:
         };
         AM::claimAward(cell.node(type == plain ? "btn_claim" : "btn_ad"), "snake_feed_reward",
                        {{"type", int(type)}, {"lv", lv}},
-                       {.onGranted = booked,
+                       {.onGranted = markClaimed,
                         .onSuccess = [this] { resortItems(); },
                         .reload = [this] { AM::getSoulSnakeLevelAwardData(ifValid(this, [this] { resortItems(); })); },
                         .others = node("list"),

@@ -1,5 +1,5 @@
-// The pet snake's home. It wanders round its planet and thinks of the food that is chosen; fed with it, it grows, and each new
-// level opens the sprout on the planet's rim.
+// The home of the pet snake. The pet wanders around its planet and wishes for the chosen food. When the player feeds
+// it, it grows. Each new level adds an object to the planet.
 
 #include <algorithm>
 
@@ -25,10 +25,10 @@
 
 namespace {
 constexpr int kPage = 1600901;
-constexpr int kNone = -1, kFitting = 4;  // foods that need no scrolling
+constexpr int kNone = -1, kFitting = 4;  // kFitting: so many foods need no scrolling
 constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kBarSeconds = 0.2, kFlySeconds = 0.4,
-                 kMealSize = 0.62;
-constexpr Vec2 kThought{34, 30}, kGainAt{190, 90};  // from the head; from where the length stands
+                 kMealScale = 0.62;
+constexpr Vec2 kWishOffset{34, 30}, kGainOffset{190, 90};  // from the pet's head; from the text with its length
 enum Feeding { one, all };
 enum ClickCode { rewards = 1, feed, feedAll };
 
@@ -41,8 +41,8 @@ public:
                [this](const Event& event) { setVisible("btn_award/dot", event.value.flag()); });
         listen(TM::UPDATE_SOULSNAKE, [this] { showAll(); });
         listen(TM::UPDATE_SOULSNAKE_FOOD_COUNT, [this](const Event& event) { onFoodGained(event.value.integer()); });
-        const bool first = PD::getFuncState(PD::funcEnums::ActSoulSnake) < PD::funcLockStateEnums::End;
-        if (first) PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::End);
+        const bool isFirstVisit = PD::getFuncState(PD::funcEnums::ActSoulSnake) < PD::funcLockStateEnums::End;
+        if (isFirstVisit) PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::End);
         load("soulSnake/soulSnake.csb");
         pops_ = add<Node>();
         trackVisit(kPage);
@@ -57,7 +57,7 @@ public:
             {.host = node("foods"), .isVertical = false, .gap = {kFoodGap, 0}, .first = kListEnds, .last = kListEnds},
             [this](ListCell& cell, const int& index) { showFood(cell, index); });
         list_.onClick([this](const int& index, int) { choose(index); });
-        if (first) after(0, [this] { guide(); });
+        if (isFirstVisit) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
         else
             loadWithRetry(
@@ -67,14 +67,14 @@ public:
     }
 
     void onExit() override {
-        AM::getSoulSnakeData();  // from now on as the server has it
+        AM::getSoulSnakeData();  // for the next visit
         AM::checkFuncLockState(true);
     }
 
 private:
     static void trackClick(ClickCode what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
 
-    // --- The place: on to the edges of any screen
+    // --- The planet, which reaches to the edges of any screen
 
     void buildPlace() {
         auto area = node("area");
@@ -89,26 +89,26 @@ private:
 
     void placeWishBubble() {
         auto wish = node("wish"), area = node("area");
-        const bool wants = chosen_ != kNone && heldOf(food(chosen_)) > 0 && PD::soulSnakeData["snakeInfo"].exists();
-        wish->setVisible(wants);
-        if (!wants) return;
-        const Vec2 at = area->localPoint(pet_.mouth()) + kThought;
-        wish->setPosition({std::clamp(at.x, 0., area->width() - wish->width()),
-                           std::clamp(at.y, 0., area->height() - wish->height())});
+        const bool hasWish = chosen_ != kNone && heldOf(food(chosen_)) > 0 && PD::soulSnakeData["snakeInfo"].exists();
+        wish->setVisible(hasWish);
+        if (!hasWish) return;
+        const Vec2 position = area->localPoint(pet_.mouth()) + kWishOffset;
+        wish->setPosition({std::clamp(position.x, 0., area->width() - wish->width()),
+                           std::clamp(position.y, 0., area->height() - wish->height())});
     }
 
     void guide() {
         auto button = node("btn_feedAll");
-        const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
-        GameGuidePanel* shown = AM::createGuide({.parent = pops_,
-                                                 .pos = at,
-                                                 .createWidget = [this] { return node("btn_feedAll")->clone(); },
-                                                 .tipStr = LG::soulSnakeData::tip,
-                                                 .tipPos = at + Vec2{0, button->height() / 2 + kTipUp}});
-        if (shown) shown->setName("FirstInGuidePanel");
+        const Vec2 buttonCentre = button->worldPoint({button->width() / 2, button->height() / 2});
+        GameGuidePanel* guidePanel = AM::createGuide({.parent = pops_,
+                                                      .pos = buttonCentre,
+                                                      .createWidget = [this] { return node("btn_feedAll")->clone(); },
+                                                      .tipStr = LG::soulSnakeData::tip,
+                                                      .tipPos = buttonCentre + Vec2{0, button->height() / 2 + kTipUp}});
+        if (guidePanel) guidePanel->setName("FirstInGuidePanel");
     }
 
-    // --- What it shows
+    // --- The pet's name, length and level
 
     void showAll() {
         const Pet pet(PD::soulSnakeData["snakeInfo"]);
@@ -117,12 +117,12 @@ private:
         pet_.show(pet, pet.lv);
         replaceEatenChoice();
         showFoods();
-        auto update = ifValid(this, [this] {
+        auto updateRewards = ifValid(this, [this] {
             unlockRewards(Pet(PD::soulSnakeData["snakeInfo"]).lv);
             updateLevelRewardDots();
         });
-        if (PD::soulSnakeLevelAward.empty()) AM::getSoulSnakeLevelAwardData(update);
-        else update();
+        if (PD::soulSnakeLevelAward.empty()) AM::getSoulSnakeLevelAwardData(updateRewards);
+        else updateRewards();
     }
 
     void showName(const Pet& pet) {
@@ -141,18 +141,18 @@ private:
         node<Bar>("exp")->setPercent(percentOf(pet));
         setText("progress", Json(pet.exp).text() + "/" + Json(pet.neededExp).text());
     }
-    void showLevel(const Pet& pet, bool risen = false) {
+    void showLevel(const Pet& pet, bool hasRisen = false) {
         setText("level", "LV." + std::to_string(pet.lv));
         auto bar = node<Bar>("exp");
         bar->stopActions();
-        if (!risen) return showProgress(pet);
+        if (!hasRisen) return showProgress(pet);
         auto fill = [bar = bar.get()](double percent) { bar->setPercent(percent); };
         bar->run(Act::sequence(
             {Act::change(kBarSeconds, bar->percent(), 100, fill), Act::call([this, pet] { showProgress(pet); })}));
         AM::addSpine(node("progress"), "spine/soulSnake/qlv_shehun_shengji", {.loop = false, .autoRemove = true});
     }
 
-    // --- Its food. The places in the list are those in the player's data.
+    // --- Foods. Their indexes in the list are those in PD::soulSnakeData.
 
     static const Json& foods() { return PD::soulSnakeData["foods"]; }
     static const Json& food(int index) { return foods()[index]; }
@@ -162,15 +162,15 @@ private:
         return kNone;
     }
 
-    // What is eaten up gives way to the first that there is.
+    // If the chosen food is used up, chooses the first one that the player still has.
     void replaceEatenChoice() {
         if (chosen_ == kNone || heldOf(food(chosen_)) == 0) chosen_ = firstHeld();
     }
 
     void showFoods() {
-        std::vector<int> places;
-        while (places.size() < foods().size()) places.push_back(int(places.size()));
-        list_.show(std::move(places));
+        std::vector<int> indexes;
+        while (indexes.size() < foods().size()) indexes.push_back(int(indexes.size()));
+        list_.show(std::move(indexes));
         list_.list()->table().setBounce(int(foods().size()) > kFitting);
         showWish();
     }
@@ -201,8 +201,9 @@ private:
     }
 
     void onFoodGained(int64_t id) {
-        const auto come = std::ranges::find_if(foods(), [id](const Json& one) { return one["id"].integer() == id; });
-        if (come != foods().end() && chosen_ == kNone) chosen_ = int(std::distance(foods().begin(), come));
+        const auto gained =
+            std::ranges::find_if(foods(), [id](const Json& food) { return food["id"].integer() == id; });
+        if (gained != foods().end() && chosen_ == kNone) chosen_ = int(std::distance(foods().begin(), gained));
         choose(chosen_);
     }
 
@@ -210,24 +211,27 @@ private:
 
     void feedFood(Feeding feeding) {
         trackClick(feeding == one ? feed : feedAll);
-        const int64_t chosen = chosen_ == kNone ? 0 : heldOf(food(chosen_));
-        if (firstHeld() == kNone) return void(Panels::open("SoulSnakeGetFoodPanel", {}, pops_));
-        if (feeding == one && chosen == 0) return TipMg::showTip(LG::soulSnakeData::changeFood);
+        const int64_t chosenCount = chosen_ == kNone ? 0 : heldOf(food(chosen_));
+        if (firstHeld() == kNone) {
+            Panels::open("SoulSnakeGetFoodPanel", {}, pops_);
+            return;
+        }
+        if (feeding == one && chosenCount == 0) return TipMg::showTip(LG::soulSnakeData::changeFood);
         Json params{{"type", int(feeding)}};
         if (feeding == one) params.set("num", 1).set("id", food(chosen_)["id"]);
-        auto fed = [this, feeding, place = chosen_](const Reply& reply) {
-            if (reply.ok()) return eat(feeding, place, reply.data()["snakeInfo"]);
+        auto onReply = [this, feeding, index = chosen_](const Reply& reply) {
+            if (reply.ok()) return eat(feeding, index, reply.data()["snakeInfo"]);
             TipMg::showTip(reply.message());
-            if (reply.unanswered()) AM::getSoulSnakeData([] {});  // it may have eaten all the same
+            if (reply.unanswered()) AM::getSoulSnakeData([] {});  // the pet may have eaten nevertheless
         };
         Machine::claim(node(feeding == one ? "btn_feed" : "btn_feedAll"), "snake_feed_feed", params,
-                       {.show = fed, .others = node("feeding")});
+                       {.show = onReply, .others = node("feeding")});
     }
 
-    void eat(Feeding feeding, int place, const Json& record) {
-        const Pet before(PD::soulSnakeData["snakeInfo"]), now(record);
+    void eat(Feeding feeding, int index, const Json& record) {
+        const Pet oldPet(PD::soulSnakeData["snakeInfo"]), newPet(record);
         for (int i = 0; i < int(foods().size()); ++i) {
-            if (heldOf(food(i)) == 0 || (feeding == one && i != place)) continue;
+            if (heldOf(food(i)) == 0 || (feeding == one && i != index)) continue;
             fly(i);
             PD::soulSnakeData.ensure("foods").item(i).set("num", feeding == one ? heldOf(food(i)) - 1 : 0);
         }
@@ -235,40 +239,40 @@ private:
         replaceEatenChoice();
         choose(chosen_);
 
-        if (::isValid(gain_)) gain_->remove();  // two would stand on each other
-        gain_ = AM::addAction(node("length"), kGainAt, "soulSnake/shehun_zi.csb");
+        if (::isValid(gain_)) gain_->remove();  // two texts would overlap
+        gain_ = AM::addAction(node("length"), kGainOffset, "soulSnake/shehun_zi.csb");
         if (::isValid(gain_))
-            ByName(gain_.get()).setText("num", "+" + AM::getSoulSnakeShowLen(now.length - before.length));
-        const bool risen = now.lv > before.lv;
-        if (risen) {
-            pet_.show(now, now.lv);
-            if (now.skin != before.skin) pet_.celebrate();
+            ByName(gain_.get()).setText("num", "+" + AM::getSoulSnakeShowLen(newPet.length - oldPet.length));
+        const bool hasRisen = newPet.lv > oldPet.lv;
+        if (hasRisen) {
+            pet_.show(newPet, newPet.lv);
+            if (newPet.skin != oldPet.skin) pet_.celebrate();
         }
-        if (unlockRewards(now.lv)) updateLevelRewardDots();
-        showName(now);
-        showLevel(now, risen);
+        if (unlockRewards(newPet.lv)) updateLevelRewardDots();
+        showName(newPet);
+        showLevel(newPet, hasRisen);
     }
 
-    // To its mouth, wherever that goes meanwhile.
-    void fly(int place) {
-        const auto icon = AM::getItemIcon(food(place)["id"].integer());
-        Node* cell = list_.list()->getCellAtIndex(place);  // null while it is out of view
+    // Moves the food to the pet's mouth, while the pet crawls on.
+    void fly(int index) {
+        const auto icon = AM::getItemIcon(food(index)["id"].integer());
+        Node* cell = list_.list()->getCellAtIndex(index);  // null while it is out of view
         if (!icon || !cell) return;
         auto* meal = view()->add<Image>(icon->icon);
         const Vec2 from = view()->localPoint(cell->worldPoint({cell->width() / 2, cell->height() / 2}));
         meal->setPosition(from);
-        meal->setScale(kMealSize);
-        auto move = [this, meal, from](double done) {
+        meal->setScale(kMealScale);
+        auto move = [this, meal, from](double share) {
             const Vec2 to = view()->localPoint(pet_.mouth());
             meal->setPosition(
-                {from.x + (to.x - from.x) * done, from.y + (to.y - from.y) * done + 90 * std::sin(done * M_PI)});
+                {from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share + 90 * std::sin(share * M_PI)});
         };
         meal->run(Act::sequence({Act::change(kFlySeconds, 0, 1, move), Act::scaleTo(0.1, 0), Act::removeSelf()}));
     }
 
-    // --- The levels' rewards, and where food comes from
+    // --- Rewards for levels
 
-    // Those up to this level can be claimed now.
+    // Makes the rewards up to this level claimable. Returns whether there were any new ones.
     static bool unlockRewards(int lv) {
         bool any = false;
         for (int i = 0; i < int(PD::soulSnakeLevelAward.size()); ++i) {
@@ -282,11 +286,11 @@ private:
         return any;
     }
 
-    Node* pops_ = nullptr;  // what comes up over the window
+    Node* pops_ = nullptr;  // parent of the popups
     PetView pet_;
-    Weak<Node> gain_;  // of the last meal
+    Weak<Node> gain_;  // shows how much the last meal has added
     ListOf<int> list_;
-    int chosen_ = kNone;  // a place in the list of foods
+    int chosen_ = kNone;  // index of the food
 };
 
 Panels::Entry entry("SoulSnakePanel", [](const Json&) { return make<SoulSnakePanel>(); });

@@ -1,5 +1,5 @@
-// May adverts know this phone? Asked once with a reward, and once more by a reminder. However many answers come, a screen
-// decides once; and why the game needs the album or the microphone, before the phone asks.
+// Windows that ask for permissions: to track the player for ads (first with a reward, later as a reminder), and to use
+// the album or the microphone, after the player has refused the phone's own question.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -20,7 +20,8 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kPrompt = 1606001, kReminder = 1606002, kGranted = 200;
+constexpr int kPromptPage = 1606001, kReminderPage = 1606002, kGranted = 200;
+constexpr int kExplanationPages = 1613000;  // plus the kind
 
 class TrackingScreen : public BaseGame {
 public:
@@ -37,11 +38,11 @@ protected:
         });
         onTap("btn_confirm", [this] {
             Machine::trackPage(page_, GPD::TYPE_CLICK);
-            auto answered = [this](const Reply& reply) {
+            auto onReply = [this](const Reply& reply) {
                 PM.tracking.trackingStatus = reply["status"].integer() == kGranted;
                 decideOnce();
             };
-            Machine::requestMsg("open_tracking", {}, ifValid(this, answered), {.withAnimi = false});
+            Machine::requestMsg("open_tracking", {}, ifValid(this, onReply), {.withAnimi = false});
         });
         listen(TM::UPDATE_TRACK_STATUS, [this] {
             if (statusRequested_) decideOnce();
@@ -55,7 +56,8 @@ protected:
 
 private:
     void decideOnce() {
-        if (std::exchange(decided_, true)) return;
+        if (decided_) return;
+        decided_ = true;
         tryShowRewardOrHit();
         leave();
     }
@@ -66,12 +68,12 @@ private:
 
     const int page_;
     bool decided_ = false,
-         statusRequested_ = false;  // asked: an answer that was on its way before belongs to another screen
+         statusRequested_ = false;  // by this screen; replies to other requests are ignored
 };
 
 class TrackingPanel : public TrackingScreen {
 public:
-    explicit TrackingPanel(const Json& data) : TrackingScreen(kPrompt), rewards_(data["rewards"]) {}
+    explicit TrackingPanel(const Json& data) : TrackingScreen(kPromptPage), rewards_(data["rewards"]) {}
     void onEnter() override {
         load("tracking/tracking.csb");
         auto list = node<ListView>("ListView_1");
@@ -92,7 +94,7 @@ public:
 private:
     void tryShowRewardOrHit() override {
         if (PM.tracking.trackingStatus) return AM::getTrackAuthorizedRewards();
-        const std::string key = "tracking_" + PD::user.accid;
+        const std::string key = "tracking_" + PD::user.accid;  // false after the player has declined once
         if (Json(AM::getLocalData(key, true)).text() != "false") return AM::saveLocalData(key, false);
         if (Ref<BaseGame> reminder = Panels::create("trackingHintPanel")) MainScene::root()->addChild(reminder);
     }
@@ -101,7 +103,7 @@ private:
 
 class TrackingHintPanel : public TrackingScreen {
 public:
-    TrackingHintPanel() : TrackingScreen(kReminder) {}
+    TrackingHintPanel() : TrackingScreen(kReminderPage) {}
     void onEnter() override {
         load("tracking/trackingHit.csb");
         bindButtons();
@@ -110,7 +112,8 @@ public:
 private:
     void tryShowRewardOrHit() override {
         if (!PM.tracking.trackingStatus) return;
-        PM.tracking.trackingAuthorizedReward ? AM::showNextPop() : AM::getTrackAuthorizedRewards();
+        if (PM.tracking.trackingAuthorizedReward) AM::showNextPop();
+        else AM::getTrackAuthorizedRewards();
     }
 };
 
@@ -121,14 +124,14 @@ public:
     void onEnter() override {
         load("common/limitsConfirmPanel.csb");
         AM::nodeAction(node("bg"));
-        struct Kind {
+        struct Explanation {
             LG::Words title, content;
         };
-        constexpr Kind kKinds[] = {{LG::limiteStr::AlbumTitle, LG::limiteStr::AlbumContent},
-                                   {LG::limiteStr::SpeechTitle, LG::limiteStr::SpeechContent}};
-        if (known()) {
-            setText("titleLab", kKinds[kind_ - 1].title);
-            setText("contentLab", kKinds[kind_ - 1].content);
+        constexpr Explanation kExplanations[] = {{LG::limiteStr::AlbumTitle, LG::limiteStr::AlbumContent},
+                                                 {LG::limiteStr::SpeechTitle, LG::limiteStr::SpeechContent}};
+        if (isKnown()) {
+            setText("titleLab", kExplanations[kind_ - 1].title);
+            setText("contentLab", kExplanations[kind_ - 1].content);
         }
         track(GPD::TYPE_SHOW);
         onTap("closeBtn", [this] {
@@ -148,14 +151,14 @@ public:
     }
 
 private:
-    bool known() const { return kind_ == 1 || kind_ == 2; }
+    bool isKnown() const { return kind_ == 1 || kind_ == 2; }
     void track(const std::string& action, const std::string& material = {}) const {
-        if (known()) Machine::trackPage(1613000 + kind_, action, material);
+        if (isKnown()) Machine::trackPage(kExplanationPages + kind_, action, material);
     }
-    const int kind_;
+    const int kind_;  // 1: album, 2: microphone
 };
 
 Panels::Entry prompt("trackingPanel", [](const Json& para) { return make<TrackingPanel>(para); });
 Panels::Entry reminder("trackingHintPanel", [](const Json&) { return make<TrackingHintPanel>(); });
-Panels::Entry reason("limitsConfirmPanel", [](const Json& para) { return make<LimitsConfirmPanel>(para); });
+Panels::Entry explanation("limitsConfirmPanel", [](const Json& para) { return make<LimitsConfirmPanel>(para); });
 }  // namespace

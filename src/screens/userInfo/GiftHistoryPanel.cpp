@@ -1,4 +1,5 @@
-// What a player was given, and what they gave: two lists. Who opens it without them sees the own ones.
+// Lists the gifts that a player has received and given, on two tabs. If it is opened without these lists, it loads the
+// player's own.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GameData.h"
@@ -39,13 +40,13 @@ public:
                      });
         choose(1);
         if (hasLists_) return;
-        auto came = [this](AM::Gifts type, const Json& list) {
+        auto onLoaded = [this](AM::Gifts type, const Json& list) {
             lists_[int(type) - 1] = list;
             if (tabs_.chosen() == int(type)) choose(int(type));
         };
-        loadWithRetry(this, [this, came] {
+        loadWithRetry(this, [this, onLoaded] {
             for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given})
-                AM::getGiftHistory(type, ifValid(this, came));
+                AM::getGiftHistory(type, ifValid(this, onLoaded));
         });
     }
 

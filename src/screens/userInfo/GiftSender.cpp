@@ -21,53 +21,58 @@
 
 namespace {
 enum Cost { diamonds = 1, gold, neverSold };
-enum GiftDisplay { effectAndTip = 1, noticeOnly, effectTipAndNotice, banner, bannerAndEffect };  // how a gift shows
+// How a gift is shown: `playType` in the table of gifts.
+enum GiftDisplay { effectAndTip = 1, noticeOnly, effectTipAndNotice, banner, bannerAndEffect };
 constexpr int kTooFast = -1011;
-constexpr int kAsked = 100000, kAnswered = 200000;  // added to a gift's id in the analytics
+constexpr int kSentOffset = 100000, kConfirmedOffset = 200000;  // added to a gift's id in the analytics
 constexpr double kShopDelay = 1;
 
-int64_t inBag(int64_t id) {
+int64_t numInBag(int64_t id) {
     int64_t num = 0;
     for (const Json& entry : PD::bagGiftData)
         if (entry["id"].integer() == id) num += entry["num"].integer();
     return num;
 }
 
-void putIntoBag(const Json& extra) {
-    const int64_t id = extra["id"].integer();
+void addToBag(const Json& gift) {
+    const int64_t id = gift["id"].integer();
     auto& bag = PD::bagGiftData;
-    const auto same = std::ranges::find_if(bag, [id](const Json& entry) { return entry["id"].integer() == id; });
-    if (same != bag.end()) return void(same->addTo("num", extra["num"].integer()));
+    const auto existing = std::ranges::find_if(bag, [id](const Json& entry) { return entry["id"].integer() == id; });
+    if (existing != bag.end()) {
+        existing->addTo("num", gift["num"].integer());
+        return;
+    }
     const PlainRow* row = GD::giftData[id];
     if (!row) return;
-    Json entry{{"id", id}, {"end_time", 0}, {"endTime", -1}, {"num", extra["num"].integer()}};
+    Json entry{{"id", id}, {"end_time", 0}, {"endTime", -1}, {"num", gift["num"].integer()}};
     for (const char* field : {"costType", "pram", "charm", "guard"}) entry.set(field, (*row)[field]);
     bag.push_back(entry);
 }
 
-void takeFromBag(int64_t id, int64_t num) {
+void removeFromBag(int64_t id, int64_t num) {
     for (Json& entry : PD::bagGiftData) {
         if (entry["id"].integer() != id) continue;
-        const int64_t taken = std::min(num, entry["num"].integer());
-        entry.addTo("num", -taken);
-        num -= taken;
+        const int64_t used = std::min(num, entry["num"].integer());
+        entry.addTo("num", -used);
+        num -= used;
     }
     std::erase_if(PD::bagGiftData,
                   [id](const Json& entry) { return entry["id"].integer() == id && entry["num"].integer() <= 0; });
 }
 
-void applyReply(const GiftChoice& gift, const Json& answer) {
-    if (double spent = answer["costGold"].number(); spent > 0) PD::setCoin(-spent, true);
-    if (double spent = answer["costDiamonds"].number(); spent > 0) PD::setDiamond(-spent, true);
-    for (const Json& extra : answer["prop"]) putIntoBag(extra);
-    takeFromBag(gift.id, gift.num);
+void applyReply(const GiftChoice& gift, const Json& data) {
+    if (double spent = data["costGold"].number(); spent > 0) PD::setCoin(-spent, true);
+    if (double spent = data["costDiamonds"].number(); spent > 0) PD::setDiamond(-spent, true);
+    for (const Json& extra : data["prop"]) addToBag(extra);
+    removeFromBag(gift.id, gift.num);
 }
 
-// The others hear of it: all players, or the one who gets it, who finds a line in the chat, too.
+// Sends the notice about a gift, to all players or only to the receiver, depending on the gift. The receiver also gets
+// a chat message.
 void announceGift(const GiftChoice& gift, const ChatPlayer& to) {
     const PlainRow* row = GD::giftData[gift.id];
     if (!row) return;
-    const int64_t play = (*row)["playType"].integer();
+    const int64_t display = (*row)["playType"].integer();
     const bool toOneself = to.accid == PD::user.accid;
     const Json notice{{"type", 1},
                       {"data",
@@ -77,8 +82,9 @@ void announceGift(const GiftChoice& gift, const ChatPlayer& to) {
                         {"receiveNick", to.nickname},
                         {"giftId", gift.id},
                         {"giftNum", gift.num}}}};
-    if (play == banner || play == bannerAndEffect) AM::sendNoticeMsg(1, {to.accid}, notice);
-    if ((play == noticeOnly || play == effectTipAndNotice) && !toOneself) AM::sendNoticeMsg(2, {to.accid}, notice);
+    if (display == banner || display == bannerAndEffect) AM::sendNoticeMsg(1, {to.accid}, notice);
+    if ((display == noticeOnly || display == effectTipAndNotice) && !toOneself)
+        AM::sendNoticeMsg(2, {to.accid}, notice);
     if (toOneself) return;
     ChatHistory::sendData(ChatHistory::chatGroupType::Private, to.accid,
                           ChatEntry::of({{"msgType", int(ChatHistory::chatMsgType::Text)},
@@ -99,66 +105,68 @@ void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
     const int page = para_.page + gift.fromBag;
     Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(gift.id));
     if (gift.costType < diamonds || gift.costType > neverSold) return;
-    const int64_t missing = std::max<int64_t>(0, gift.num - inBag(gift.id));
+    const int64_t missing = std::max<int64_t>(0, gift.num - numInBag(gift.id));
     if (missing > 0 && gift.costType == neverSold) return TipMg::showTip(LG::userinfoTip::liwubuzu);
-    const double need = double(missing) * gift.price;
-    if (AM::isTooExpensive(gift.costType == gold ? AM::Money::gold : AM::Money::diamonds, need))
-        return openMoneySource(gift, need);
+    const double cost = double(missing) * gift.price;
+    if (AM::isTooExpensive(gift.costType == gold ? AM::Money::gold : AM::Money::diamonds, cost))
+        return openMoneySource(gift, cost);
 
-    auto shown = [this, gift, to](const Reply& reply) {
+    auto showResult = [this, gift, to](const Reply& reply) {
         if (reply.ok()) return show(gift, to);
         if (reply["code"].integer() != kTooFast) return TipMg::showTip(reply.message());
         if (para_.onTooFast) para_.onTooFast();
     };
-    auto answered = [gift, to, page, show = ifValid(para_.screen, shown)](const Reply& reply) mutable {
+    auto onReply = [gift, to, page, showResult = ifValid(para_.screen, showResult)](const Reply& reply) mutable {
         if (reply.ok()) {
-            Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(gift.id + kAsked));
-            Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(reply.data()["propId"].integer() + kAnswered));
+            Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(gift.id + kSentOffset));
+            Machine::trackPage(page, GPD::TYPE_CLICK,
+                               std::to_string(reply.data()["propId"].integer() + kConfirmedOffset));
             applyReply(gift, reply.data());
             announceGift(gift, to);
         } else if (reply.unanswered()) {
-            AM::getBagGiftList();  // the gift may have gone all the same
+            AM::getBagGiftList();  // the gift may have been sent all the same
         }
-        show(reply);
+        showResult(reply);
     };
     Machine::requestMsg(
         "sendGift",
         {{"propId", gift.id}, {"propNum", gift.num}, {"toAccid", to.accid}, {"send_type", int(para_.sendType)}},
-        answered, {.withAnimi = true, .changesAccount = true});
+        onReply, {.withAnimi = true, .changesAccount = true});
 }
 
-void GiftSender::openMoneySource(const GiftChoice& gift, double need) {
+void GiftSender::openMoneySource(const GiftChoice& gift, double cost) {
     if (para_.onTooPoor) para_.onTooPoor();
     if (openingShop_) return;
     openingShop_ = true;
     const bool forGold = gift.costType == gold;
     TipMg::showTip(forGold ? LG::userinfoTip::jinbibuzu : LG::diamondbuzu);
-    para_.screen->after(kShopDelay, [this, forGold, need] {
+    para_.screen->after(kShopDelay, [this, forGold, cost] {
         openingShop_ = false;
-        if (forGold) Panels::open("ActCenterPanel", {{"selType", -1}}, stage());
-        else Panels::open("BuyDiamondPanel", {{"need", need}}, stage());
+        if (forGold) Panels::open("ActCenterPanel", {{"selType", -1}}, popupParent());
+        else Panels::open("BuyDiamondPanel", {{"need", cost}}, popupParent());
     });
 }
 
 void GiftSender::show(const GiftChoice& gift, const ChatPlayer& to) {
     const PlainRow* row = GD::giftData[gift.id];
-    const int64_t play = row ? (*row)["playType"].integer() : 0;
-    const bool plays = row && play != noticeOnly;
-    if (para_.onSent) para_.onSent(gift, plays);
+    const int64_t display = row ? (*row)["playType"].integer() : 0;
+    const bool effectPlays = row && display != noticeOnly;
+    if (para_.onSent) para_.onSent(gift, effectPlays);
     if (!row) return;
-    auto ended = [this, plays] {
-        if (para_.onEffectEnd) para_.onEffectEnd(plays);
+    auto onEffectEnded = [this, effectPlays] {
+        if (para_.onEffectEnd) para_.onEffectEnd(effectPlays);
         Events::dispatch(TM::SEND_GIFT_SUCCESS);
     };
-    if (play == noticeOnly) {
+    if (display == noticeOnly) {
         TipMg::showTip(LG::userinfoTip::giftSent);
-        return ended();
+        return onEffectEnded();
     }
-    if (play == effectAndTip || play == effectTipAndNotice)
+    if (display == effectAndTip || display == effectTipAndNotice)
         TipMg::showTip(LG::userinfoTip::youTo + to.nickname + LG::userinfoTip::zengsongle + std::to_string(gift.num) +
                            LG::userinfoTip::ge + (*row)["name"].text() + LG::userinfoTip::shouhuzhiTS +
                            std::to_string((*row)["guard"].integer() * gift.num) + "！",
                        {.posy = 200});
-    AM::addSpine(stage(), (*row)["effect"].text(),
-                 {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = ifValid(para_.screen, ended)});
+    AM::addSpine(
+        popupParent(), (*row)["effect"].text(),
+        {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = ifValid(para_.screen, onEffectEnded)});
 }

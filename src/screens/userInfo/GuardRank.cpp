@@ -1,4 +1,4 @@
-// The board of those who guard a player.
+// The rank board of a player's guards: the players who have given gifts to this player or lit their heart.
 
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/players/PlayerRow.h"
@@ -26,14 +26,14 @@ public:
                           showGuard(cell, guard);
                           AM::showBoardRank(cell, cell.idx + 1);
                       });
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<Json> rows;
             for (const Json& guard : reply.data()["list"]) rows.push_back(guard);
             guards_.show(std::move(rows));
         };
         loadWithRetry(
-            this, [=, this] { Machine::requestMsg("guardRank", guardRankRequest(accid_), ifValid(this, answered)); });
+            this, [=, this] { Machine::requestMsg("guardRank", guardRankRequest(accid_), ifValid(this, onReply)); });
     }
 
 private:

@@ -1,5 +1,5 @@
-// The profile's first page: who somebody is, and what one can do with them. One's own has the ways to the editors and
-// follows what the player changes there.
+// The profile's first page: the player's card, titles, gifts, guards and voice. On their own profile, players open the
+// editors here. On another player's, they can follow, chat with, block and report this player.
 
 #include <algorithm>
 
@@ -38,17 +38,17 @@
 
 namespace {
 constexpr int kPage = 1600100;
-constexpr double kHeadSize = 120, kNameBoxWidth = 450, kFactsBoxWidth = 606;
-constexpr int kNameWidth = 12, kAddressWidth = 24;    // a Chinese character counts 2
-constexpr int kCharmLevels = 6, kManyStars = 5;       // a tier of more stars counts them
-constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
-constexpr int kTitles = 8, kTitleColumns = 4;
-// The worn skin hugs the portrait, from its tail to its head.
+constexpr double kAvatarSize = 120, kNameBoxWidth = 450, kFactsBoxWidth = 606;
+constexpr int kNameWidth = 12, kAddressWidth = 24;             // a Chinese character counts 2
+constexpr int kCharmLevels = 6, kMaxStarIcons = 5;             // a tier with more stars shows only their number
+constexpr int kFramesTab = 2, kFollowedTab = 1, kFansTab = 2;  // tabs of other screens
+constexpr int kMaxTitles = 8, kTitleColumns = 4;
+// The path of the player's snake around the portrait, from tail to head.
 const std::vector<Vec2> kSnakePath{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {241, 450}, {253, 460},
                                    {265, 474}, {282, 474}, {298, 465}, {317, 459}, {337, 456}, {357, 457},
                                    {380, 461}, {403, 470}, {423, 482}, {440, 499}, {454, 519}, {464, 545},
                                    {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
-constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.64, kTitleRow = 21;
+constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitleScale = 0.64, kTitleRowOffset = 21;
 
 struct Card {
     Card() = default;
@@ -66,25 +66,25 @@ struct Card {
           dressLv(int(data["dress_lv"].integer())),
           age(int(data["age"].integer())),
           sex(int(data["sex"].integer())),
-          follows(data["fockOnCount"].integer()),
-          fans(data["fansCount"].integer()),
+          followCount(data["fockOnCount"].integer()),
+          fanCount(data["fansCount"].integer()),
           followed(int(data["followed"].integer(-1))),
           tier(int(data["ranInfo"]["id"].integer())),
           stars(int(data["ranInfo"]["star"].integer())),
-          holeTier(data["blackInfoRank"]["id"].integer()),
-          holeStars(data["blackInfoRank"]["star"].integer()),
-          holeName(data["blackInfoRank"]["name"].text()),
+          blackHoleTier(data["blackInfoRank"]["id"].integer()),
+          blackHoleStars(data["blackInfoRank"]["star"].integer()),
+          blackHoleTierName(data["blackInfoRank"]["name"].text()),
           skin(data["skinId"].integer(1)) {
         for (const Json& level : data["charmLev"]) charmLevels.push_back(level.integer());
     }
     std::string nickname, figureUrl, inviteCode, province, city, signature, familyName;
     int64_t picFrameId = 0, charm = 0;
     int vip = 0, dressLv = 0, age = 0, sex = 0;
-    int64_t follows = 0, fans = 0;
-    int followed = -1;  // 0: the viewer follows this player, 1: not, -1: it is the viewer
-    int tier = 0, stars = 0;
-    int64_t holeTier = 0, holeStars = 0;
-    std::string holeName;
+    int64_t followCount = 0, fanCount = 0;
+    int followed = -1;        // 0: the viewer follows this player, 1: doesn't follow, -1: is this player
+    int tier = 0, stars = 0;  // of the team mode
+    int64_t blackHoleTier = 0, blackHoleStars = 0;
+    std::string blackHoleTierName;
     int64_t skin = 1;
     std::vector<int64_t> charmLevels;
 };
@@ -96,11 +96,12 @@ public:
     void onEnter() override {
         load("userinfo/homePage/homePage.csb");
         Machine::trackPage(kPage, GPD::TYPE_SHOW);
-        for (const char* corner : {"headBoxBtn", "setTitleBtn", "focusBtn", "haveFocusBtn", "chatBtn", "blackBtn"})
-            AM::setPos(node(corner), {1, 0});
-        for (const char* mine : {"headBoxBtn", "setTitleBtn", "editBtn"}) setVisible(mine, own_);
+        for (const char* button : {"headBoxBtn", "setTitleBtn", "focusBtn", "haveFocusBtn", "chatBtn", "blackBtn"})
+            AM::setPos(node(button), {1, 0});
+        for (const char* button : {"headBoxBtn", "setTitleBtn", "editBtn"}) setVisible(button, own_);
         setVisible("blackBtn", !own_);
-        own_ ? wireOwn() : wireOther();
+        if (own_) setUpOwnProfile();
+        else setUpOtherProfile();
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
         node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
         voice_.build(this, accid_);
@@ -110,12 +111,12 @@ public:
             if (event.value["accid"].text() != accid_) return;
             card_.charm = event.value["charmVal"].integer();
             showCharm();
-            guards_.refresh();  // a gift has raised both
+            guards_.refresh();  // a gift also changes the guards
         });
         node("spotlight")->setOpacity(0);
         node("spotlight")
             ->run(Act::sequence({Act::wait(0.35), Act::fadeTo(0.05, 200), Act::fadeTo(0.08, 40), Act::fadeIn(0.1)}));
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             card_ = Card(reply.data());
             if (ProfileWindow* window = ProfileWindow::of(this)) window->storeReply("centIndex", reply.data());
@@ -129,35 +130,35 @@ public:
             guards_.setLit(!own_ && reply.data()["is_spot_guard"].integer() == 1);
         };
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("centIndex", {{"_accid", accid_}}, ifValid(this, answered), {.withAnimi = true});
+            Machine::requestMsg("centIndex", {{"_accid", accid_}}, ifValid(this, onReply), {.withAnimi = true});
         });
     }
 
     void onExit() override { voice_.stop(); }
 
 private:
-    // --- One's own
+    // --- The player's own profile
 
-    void wireOwn() {
-        auto opens = [this](const char* button, const char* screen, const Json& para, int action = 0) {
-            onTap(button, [this, screen, para, action] {
-                if (action) Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(action));
+    void setUpOwnProfile() {
+        auto openOnTap = [this](const char* button, const char* screen, const Json& para, int trackId = 0) {
+            onTap(button, [this, screen, para, trackId] {
+                if (trackId) Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(trackId));
                 Panels::open(screen, para, this);
             });
         };
-        opens("head", "ChangeHeadPanel", {});
-        opens("editBtn", "ModifyUserInfoPanel", {}, 1);
-        opens("headBoxBtn", "ChangeHeadPanel", {{"tab", kFrames}}, 2);
-        opens("setTitleBtn", "ModifyTitle", {}, 3);
-        opens("dress", "FashionPanel", {});
-        for (const char* text : {"fock", "fockCount"}) opens(text, "FriendsPanel", {{"tab", kFollowed}}, 9);
-        for (const char* text : {"fans", "fansCount"}) opens(text, "FriendsPanel", {{"tab", kFans}}, 10);
+        openOnTap("head", "ChangeHeadPanel", {});
+        openOnTap("editBtn", "ModifyUserInfoPanel", {}, 1);
+        openOnTap("headBoxBtn", "ChangeHeadPanel", {{"tab", kFramesTab}}, 2);
+        openOnTap("setTitleBtn", "ModifyTitle", {}, 3);
+        openOnTap("dress", "FashionPanel", {});
+        for (const char* text : {"fock", "fockCount"}) openOnTap(text, "FriendsPanel", {{"tab", kFollowedTab}}, 9);
+        for (const char* text : {"fans", "fansCount"}) openOnTap(text, "FriendsPanel", {{"tab", kFansTab}}, 10);
         for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_FASHION_LEVEL,
                                    TM::UPDATE_SKIN, TM::UPDATE_SEX, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_AGE})
             listen(change, [this] { applyChanges(); });
-        listen(TM::UPDATE_HEAD_NEW, [this] { showNewHead(); });
+        listen(TM::UPDATE_HEAD_NEW, [this] { showNewAvatarBadge(); });
         listen(TM::UPDATE_TITLE, [this](const Event& event) { showTitles(event.value); });
-        for (int place = 1; place <= kTitles; ++place) opens(nameOfTitle(place).c_str(), "ModifyTitle", {});
+        for (int place = 1; place <= kMaxTitles; ++place) openOnTap(nameOfTitle(place).c_str(), "ModifyTitle", {});
 
         auto field = node<TextField>("TextField_sig");
         field->setPlaceholder(LG::signHolder, {200, 202, 225, 255}, 0);
@@ -184,31 +185,21 @@ private:
     void saveSignature() {
         const std::string text = node<TextField>("TextField_sig")->text();
         if (!loaded_ || text == card_.signature) return;
-        auto answered = [this, text](const Reply& reply) {
+        auto onReply = [this, text](const Reply& reply) {
             TipMg::showTip(reply.ok() ? std::string(LG::userinfoTip::xiugaiCG) : reply.message());
             if (reply.ok()) card_.signature = text;
             else node<TextField>("TextField_sig")->setText(card_.signature);
         };
-        Machine::requestMsg("save_signature", {{"signature", text}}, ifValid(this, answered));
+        Machine::requestMsg("save_signature", {{"signature", text}}, ifValid(this, onReply));
     }
 
-    // --- Another player's
+    // --- Another player's profile
 
-    void wireOther() {
+    void setUpOtherProfile() {
         node<TextField>("TextField_sig")->setReadOnly(true);
         onTap("head", [this] { Panels::open("HeadDetailPanel", {{"url", card_.figureUrl}}, this); });
         onTap("focusBtn", [this] { AM::reqAttentionTarget(accid_, ifValid(this, [this] { showFollowed(0); })); });
-        onTap("haveFocusBtn", [this] {
-            auto left = [this] {
-                showFollowed(1);
-                Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
-            };
-            auto leave = [accid = accid_, left = ifValid(this, left)] { AM::reqCancelAttentionTarget(accid, left); };
-            DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom,
-                                                                .func = leave,
-                                                                .cofirmText = LG::userinfoTip::unfollow,
-                                                                .cancelText = LG::userinfoTip::goBack});
-        });
+        onTap("haveFocusBtn", [this] { askToUnfollow(); });
         onTap("chatBtn", [this] { openChat(); });
         onTap("blackBtn", [this] {
             showBlocked();
@@ -219,6 +210,20 @@ private:
             setVisible("img", false);
             Panels::open("InformPanel", {{"accid", accid_}, {"nickname", card_.nickname}}, this);
         });
+    }
+
+    void askToUnfollow() {
+        auto onUnfollowed = [this] {
+            showFollowed(1);
+            Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
+        };
+        auto unfollow = [accid = accid_, onUnfollowed = ifValid(this, onUnfollowed)] {
+            AM::reqCancelAttentionTarget(accid, onUnfollowed);
+        };
+        DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom,
+                                                            .func = unfollow,
+                                                            .cofirmText = LG::userinfoTip::unfollow,
+                                                            .cancelText = LG::userinfoTip::goBack});
     }
 
     void showFollowed(int followed) {
@@ -236,15 +241,15 @@ private:
             showBlocked();
             return TipMg::showTip(LG::userinfoTip::addBlackTip[0]);
         }
-        const std::function<void()> shown = ifValid(this, [this] { showBlocked(); });
-        auto agreed = [accid = accid_, shown] {
+        const std::function<void()> onBlocked = ifValid(this, [this] { showBlocked(); });
+        auto onConfirmed = [accid = accid_, onBlocked] {
             ChatHistory::addToBlackList(accid);
-            shown();
+            onBlocked();
         };
-        DialogMg::showDialog(LG::userinfoTip::addBlackTip[1], {.showType = DialogMg::custom, .func = agreed});
+        DialogMg::showDialog(LG::userinfoTip::addBlackTip[1], {.showType = DialogMg::custom, .func = onConfirmed});
     }
 
-    ChatPlayer partner() const {
+    ChatPlayer chatPartner() const {
         ChatPlayer partner;
         partner.accid = accid_;
         partner.nickname = card_.nickname;
@@ -258,37 +263,36 @@ private:
 
     void openChat() {
         const int needed = ChatHistory::massDressUpLv;
-        auto tooLow = [needed](const auto& words) { TipMg::showTip(words[0] + std::to_string(needed) + words[1]); };
-        if (card_.dressLv < needed) return tooLow(LG::userinfoTip::otherZbNotEnough);
-        if (PD::user.dressLv < needed) return tooLow(LG::userinfoTip::selfZbNotEnough);
+        auto showTooLow = [needed](const auto& words) { TipMg::showTip(words[0] + std::to_string(needed) + words[1]); };
+        if (card_.dressLv < needed) return showTooLow(LG::userinfoTip::otherZbNotEnough);
+        if (PD::user.dressLv < needed) return showTooLow(LG::userinfoTip::selfZbNotEnough);
         if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
-        AM::chatWith(partner());
+        AM::chatWith(chatPartner());
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
     }
 
-    void showNewHead() { setVisible("headNew", own_ && loaded_ && PD::user.newHeadId > 0); }
+    void showNewAvatarBadge() { setVisible("headNew", own_ && loaded_ && PD::user.newHeadId > 0); }
 
-    // --- What the card says
+    // --- The player's card
 
     static std::string nameOfTitle(int place) { return "chIcon" + std::to_string(place); }
 
-    // Up to four in a row; more of them are smaller, in two rows of like length.
+    // Up to four titles are in one row. More titles are smaller, in two rows of nearly the same length.
     void showTitles(const Json& list) {
         const std::vector<Title> titles = drawableTitles(list);
-        const int count = std::min(int(titles.size()), kTitles);
+        const int count = std::min(int(titles.size()), kMaxTitles);
         const bool small = count > kTitleColumns;
-        const int first = small ? (count + 1) / 2 : count;  // of them in the upper row
-        const double step = kTitleStep + AM::getGapSize().width / 3, middle = node("titleNode")->height() / 2;
-        for (int i = 0; i < kTitles; ++i) {
+        const int upperCount = small ? (count + 1) / 2 : count;  // titles in the upper row
+        const double step = kTitleStep + AM::getGapSize().width / 3, middleY = node("titleNode")->height() / 2;
+        for (int i = 0; i < kMaxTitles; ++i) {
             auto place = node(nameOfTitle(i + 1));
             place->setVisible(i < count);
             if (i >= count) continue;
-            const int row = i >= first, inRow = row ? count - first : first;
-            const double shift = small ? (kTitleColumns - inRow) / 2. : 0;
-            place->setScale(small ? kSmallTitle : kTitleScale);
-            place->setPosition({kTitleX + (i - row * first + shift) * step, middle + (!small ? 0
-                                                                                      : row  ? -kTitleRow
-                                                                                             : kTitleRow)});
+            const int row = i >= upperCount, rowCount = row ? count - upperCount : upperCount;
+            const double shift = small ? (kTitleColumns - rowCount) / 2. : 0;
+            place->setScale(small ? kSmallTitleScale : kTitleScale);
+            const double rowY = row ? -kTitleRowOffset : kTitleRowOffset;
+            place->setPosition({kTitleX + (i - row * upperCount + shift) * step, middleY + (small ? rowY : 0)});
             showTitle(place, titles[size_t(i)]);
         }
     }
@@ -304,23 +308,25 @@ private:
         if (card_.vip > 0) PD::setVIPIcon(node("vipIcon"), card_.vip);
         setVisible("inviteCodeText", !card_.inviteCode.empty());
         setText("inviteCodeText", LG::userinfoTip::inviteCode + card_.inviteCode);
-        setText("fockCount", std::to_string(card_.follows));
-        setText("fansCount", std::to_string(card_.fans));
+        setText("fockCount", std::to_string(card_.followCount));
+        setText("fansCount", std::to_string(card_.fanCount));
         node<TextField>("TextField_sig")->setText(card_.signature);
         setVisible("signature", own_ || !card_.signature.empty());
         setVisible("familyNode", !card_.familyName.empty());
         setText("familyText", card_.familyName);
         showTier();
-        showHoleTier();
-        showNewHead();
+        showBlackHoleTier();
+        showNewAvatarBadge();
     }
 
     void showPlayer() {
-        if (std::exchange(shownSkin_, card_.skin) != card_.skin)
+        if (shownSkin_ != card_.skin) {
+            shownSkin_ = card_.skin;
             showSnakeAt(node("skin"), {.skinID = card_.skin, .radius = 27, .headRadius = 45, .taperLength = 350},
                         kSnakePath);
-        AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kHeadSize});
-        AM::addHeadBox(node("head"), card_.picFrameId, kHeadSize);
+        }
+        AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kAvatarSize});
+        AM::addHeadBox(node("head"), card_.picFrameId, kAvatarSize);
         AM::showDressBadge(node("img_zhuangban"), card_.dressLv);
         setText("name", AM::fmtStrByte(card_.nickname, kNameWidth));
         setText("ageText", std::to_string(card_.age) + LG::userinfoTip::sui + " /");
@@ -328,28 +334,30 @@ private:
         setVisible("sex", known);
         setVisible("sexNo", !known);
         if (known) setPicture("sex", "kit/sex-" + std::to_string(card_.sex));
-        const bool somewhere = !card_.province.empty() || !card_.city.empty();
-        setText("address", somewhere ? AM::fmtStrByte("/ " + card_.province + " " + card_.city, kAddressWidth)
-                                     : "/ " + std::string(LG::userinfoTip::wuweizhi));
+        const bool hasAddress = !card_.province.empty() || !card_.city.empty();
+        setText("address", hasAddress ? AM::fmtStrByte("/ " + card_.province + " " + card_.city, kAddressWidth)
+                                      : "/ " + std::string(LG::userinfoTip::wuweizhi));
         after(0, [this] { fitFacts(); });
     }
 
-    // Long names leave room for the title's sign, far places and many fans for the buttons at the right.
+    // Shrinks long lines so that they don't cover the title's animation or the buttons at the right.
     void fitFacts() {
-        for (auto [row, room] : {std::pair{"who", kNameBoxWidth}, {"facts", kFactsBoxWidth + AM::getGapSize().width}}) {
+        for (auto [row, maxWidth] :
+             {std::pair{"who", kNameBoxWidth}, {"facts", kFactsBoxWidth + AM::getGapSize().width}}) {
             auto line = node(row);
             Layouts::refresh(*line);
-            line->setScale(std::min(1.0, room / std::max(1.0, line->width())));
+            line->setScale(std::min(1.0, maxWidth / std::max(1.0, line->width())));
         }
     }
 
-    // Up to the first level there is no heart; beyond the known ones it is the last.
+    // There is no heart up to the first level, and the last heart beyond the last level.
     void showCharm() {
         const auto& levels = card_.charmLevels;
         const auto end = levels.begin() + std::min<std::ptrdiff_t>(kCharmLevels, std::ssize(levels));
-        const auto level = std::find_if(levels.begin(), end, [this](int64_t most) { return card_.charm <= most; });
+        const auto level =
+            std::find_if(levels.begin(), end, [this](int64_t maxCharm) { return card_.charm <= maxCharm; });
         const auto icon = level == end ? kCharmLevels : level - levels.begin();
-        if (loaded_) gifts_.setPlayer(partner(), card_.skin);
+        if (loaded_) gifts_.setPlayer(chatPartner(), card_.skin);
         setText("charmText", std::to_string(card_.charm));
         setVisible("charmIcon", icon > 0);
         if (icon > 0) setPicture("charmIcon", "hp_charmIcon" + std::to_string(icon) + ".png");
@@ -359,24 +367,25 @@ private:
         const HonorTier& tier = PD::getHonorInfoById(card_.tier);
         setText("honorName", tier.name);
         setPicture("honorIcon", tier.icon_name);
-        const bool counted = tier.star > kManyStars;
+        const bool counted = tier.star > kMaxStarIcons;
         setVisible("star_9", counted);
         setVisible("stars", !counted);
         setText("star_num", "x" + std::to_string(card_.stars));
-        for (int star = 1; star <= kManyStars; ++star) {
+        for (int star = 1; star <= kMaxStarIcons; ++star) {
             const std::string name = "star_" + std::to_string(star);
             setVisible(name, star <= tier.star);
             setPicture(name, star <= card_.stars ? "kit/star-on" : "kit/star-off");
         }
     }
 
-    void showHoleTier() {
-        const PlainRow* row = GD::hd_rank[card_.holeTier];
+    void showBlackHoleTier() {
+        const PlainRow* row = GD::hd_rank[card_.blackHoleTier];
         if (!row) return;
-        const int64_t all = (*row)["star"].integer();
-        setText("devourName", card_.holeName);
-        setText("devourStars/text", std::to_string(card_.holeStars) + "/" + std::to_string(all));
-        node<Bar>("devourStars/bar")->setPercent(all > 0 ? AM::percent(double(card_.holeStars), double(all)) : 0);
+        const int64_t maxStars = (*row)["star"].integer();
+        setText("devourName", card_.blackHoleTierName);
+        setText("devourStars/text", std::to_string(card_.blackHoleStars) + "/" + std::to_string(maxStars));
+        node<Bar>("devourStars/bar")
+            ->setPercent(maxStars > 0 ? AM::percent(double(card_.blackHoleStars), double(maxStars)) : 0);
         const std::string medal = "dw_" + (*row)["icon"].text() + ".png";
         if (Pictures::declared(medal)) setPicture("devourIcon", medal);
     }
@@ -385,7 +394,7 @@ private:
     const bool own_;
     bool loaded_ = false;
     Card card_;
-    int64_t shownSkin_ = 0;  // the skin round the portrait
+    int64_t shownSkin_ = 0;  // of the snake around the portrait
     ProfileVoice voice_;
     ProfileGifts gifts_;
     ProfileGuards guards_;

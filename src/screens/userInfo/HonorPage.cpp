@@ -1,4 +1,4 @@
-// The theatre's hall of honours: a player's tiers, totals and best matches, one mode a tab.
+// The profile's page of honours: a player's tiers, totals, best results and medals, on a tab for each mode.
 
 #include <algorithm>
 #include <cstdio>
@@ -20,17 +20,17 @@
 #include "src/screens/userInfo/Texts.h"
 
 namespace GD {
-extern Table<PlainRow> kda;  // the titles that a match can bring
+extern Table<PlainRow> kda;  // medals that players win in matches
 }
 
 namespace {
 enum Mode { team = 1, endless, survival, blackHole };
 constexpr int kPages[] = {0, 1600107, 1600108, 1600109, 1600109};
-enum Rules { ofTeams = 1, ofTheBlackHole };  // whose titles
-constexpr int kFirstMedal = 4000, kMedalColumns = 4;
-constexpr size_t kManySeasons = 7;
-constexpr double kTurnSeconds = 40;  // seconds in which the light goes round
-// How the worn skin sits on the stairs, from its tail to its head.
+enum MedalType { teamMedals = 1, blackHoleMedals };  // column `type` of GD::kda
+constexpr int kFirstMedalPicture = 4000, kMedalColumns = 4;
+constexpr size_t kScrollableSeasons = 7;  // fewer seasons fit on the screen
+constexpr double kTurnSeconds = 40;       // for one turn of the light
+// The path of the player's snake on the stairs, from tail to head.
 const std::vector<Vec2> kSnakePath{{204, 34},  {216, 33},  {231, 31},  {243, 30},  {258, 30},  {272, 34},  {289, 40},
                                    {303, 47},  {318, 57},  {328, 71},  {332, 88},  {329, 106}, {322, 123}, {306, 136},
                                    {287, 146}, {269, 156}, {249, 169}, {231, 181}, {216, 199}, {211, 222}, {216, 249},
@@ -42,37 +42,40 @@ struct Medal {
     std::string name, count;
 };
 struct Season {
-    std::string number, tier, picture, rank;
-    int64_t stars = 0, full = 0;  // `full` 0: the stars are counted
+    std::string name, tier, picture, rank;
+    int64_t stars = 0, maxStars = 0;  // `maxStars` is 0 if the tier has no maximum
 };
 struct TierShown {
-    std::string name, picture;  // without a picture there is none
+    std::string name, picture;  // `picture` is empty if there is no tier
 };
 
 std::string medalOf(const PlainRow& row) { return "dw_" + row["icon"].text() + ".png"; }
 std::string seasonName(const Json& number) { return "s" + number.text() + LG::season; }
 
-// The unit goes by the whole grams, before the number is rounded.
+// Chooses the unit before it rounds the number: 999,999 grams are "1000.00千克".
 std::string weightText(const Json& grams) {
     double weight = grams.number();
     const char* unit = "克";
     if (weight > 1000) {
         weight /= 1000;
         unit = "千克";
-        if (weight >= 1000) weight /= 1000, unit = "吨";
+        if (weight >= 1000) {
+            weight /= 1000;
+            unit = "吨";
+        }
     }
     char text[48];
     std::snprintf(text, sizeof text, "%.2f%s", weight, unit);
     return text;
 }
 
-std::vector<Medal> medalsOf(Rules rules, const Json& earned) {
+std::vector<Medal> medalsOf(MedalType type, const Json& earned) {
     std::vector<Medal> medals;
     for (const PlainRow& row : GD::kda.rows()) {
-        if (row["type"].integer() != rules) continue;
+        if (row["type"].integer() != type) continue;
         int64_t count = 0;
-        for (const Json& one : earned)
-            if (one["id"].integer() == row.id) count = one["num"].integer();
+        for (const Json& record : earned)
+            if (record["id"].integer() == row.id) count = record["num"].integer();
         medals.push_back({row.id, row["name"].text(), "x" + std::to_string(count)});
     }
     std::ranges::sort(medals, {}, &Medal::id);
@@ -85,14 +88,14 @@ Season teamSeason(const Json& record) {
     return {seasonName(record["stage"]), tier.name, tier.icon_name,
             rank == 0 ? LG::notInRank : AM::formatText(LG::rankWithNum, {rank}), record["star"].integer()};
 }
-Season holeSeason(const Json& record) {
+Season blackHoleSeason(const Json& record) {
     const PlainRow* tier = GD::hd_rank[record["id"].integer()];
-    if (!tier) return {.number = seasonName(record["season"])};
-    return {.number = seasonName(record["season"]),
+    if (!tier) return {.name = seasonName(record["season"])};
+    return {.name = seasonName(record["season"]),
             .tier = (*tier)["name"].text(),
             .picture = medalOf(*tier),
             .stars = record["star"].integer(),
-            .full = (*tier)["star"].integer()};
+            .maxStars = (*tier)["star"].integer()};
 }
 
 class HonorPage : public BaseGame {
@@ -102,11 +105,11 @@ public:
         node("light")->run(Act::forever(Act::rotateBy(kTurnSeconds, 360)));
         tabs_.build({.host = *this, .count = 4, .tabs = "mode_", .pages = "page_"},
                     [this](int mode) { honorChangeTab(Mode(mode)); });
-        buildLists(team, ofTeams);
-        buildLists(blackHole, ofTheBlackHole);
+        buildLists(team, teamMedals);
+        buildLists(blackHole, blackHoleMedals);
         honorChangeTab(blackHole);
         showTeam({});
-        showHole({});
+        showBlackHole({});
         showEndless({});
         showSurvival({});
         ProfileWindow* window = ProfileWindow::of(this);
@@ -117,7 +120,7 @@ public:
                         kSnakePath);
         });
         window->whenLoaded(this, "team_pattern", [this](const Json& record) { showTeam(record); });
-        window->whenLoaded(this, "devour_pattern", [this](const Json& record) { showHole(record); });
+        window->whenLoaded(this, "devour_pattern", [this](const Json& record) { showBlackHole(record); });
         window->whenLoaded(this, "endless_pattern", [this](const Json& record) { showEndless(record); });
         window->whenLoaded(this, "survival_pattern", [this](const Json& record) { showSurvival(record); });
         loadWithRetry(this, [window] { window->requestRecords(); });
@@ -133,66 +136,66 @@ private:
 
     void honorChangeTab(Mode mode) {
         tabs_.choose(mode);
-        auto trophy = page(mode).node("now");  // lands on its plinth
+        auto trophy = page(mode).node("now");  // the trophy of the current tier
         trophy->stopActions();
         trophy->setScale(kLandStartScale);
         trophy->run(Act::ease(Ease::backOut, Act::scaleTo(kLandSeconds, 1)));
         Machine::trackPage(kPages[mode], GPD::TYPE_SHOW);
     }
 
-    void buildLists(Mode mode, Rules rules) {
-        const ByName on = page(mode);
-        AM::setSize(on.node("seasons"), 3, {1, 0});
-        AM::setPos(on.node("seasons"), {0.5, 0});
+    void buildLists(Mode mode, MedalType medalType) {
+        const ByName parts = page(mode);
+        AM::setSize(parts.node("seasons"), 3, {1, 0});
+        AM::setPos(parts.node("seasons"), {0.5, 0});
         lists(mode).medals.build(
-            {.host = on.node("medals"), .layout = "userinfo/honor/medal.csb", .columns = kMedalColumns},
+            {.host = parts.node("medals"), .layout = "userinfo/honor/medal.csb", .columns = kMedalColumns},
             [](ListCell& cell, const Medal& medal) {
-                cell.setPicture("icon", "rych2_" + std::to_string(kFirstMedal + medal.id) + ".png");
+                cell.setPicture("icon", "rych2_" + std::to_string(kFirstMedalPicture + medal.id) + ".png");
                 cell.setText("name", medal.name);
                 cell.setText("count", medal.count);
             });
-        lists(mode).medals.onClick([this, rules](const Medal&, int) {
-            Panels::open("KDARulePanel", {{"type", int(rules)}}, ProfileWindow::stage(this));
+        lists(mode).medals.onClick([this, medalType](const Medal&, int) {
+            Panels::open("KDARulePanel", {{"type", int(medalType)}}, ProfileWindow::popupParent(this));
         });
-        lists(mode).seasons.build({.host = on.node("seasons"),
+        lists(mode).seasons.build({.host = parts.node("seasons"),
                                    .layout = "userinfo/honor/season.csb",
                                    .isVertical = false,
                                    .muted = true,
-                                   .empty = on.node("noSeasons")},
+                                   .empty = parts.node("noSeasons")},
                                   [](ListCell& cell, const Season& season) { fillSeason(cell, season); });
     }
 
     static void fillSeason(ListCell& cell, const Season& season) {
-        const bool known = !season.picture.empty(), counted = known && season.full == 0;
-        cell.setText("season", season.number);
+        const bool hasTier = !season.picture.empty(), showsCount = hasTier && season.maxStars == 0;
+        cell.setText("season", season.name);
         cell.setText("tier", season.tier);
-        cell.setVisible("medal", known);
-        cell.setVisible("stars", counted);
+        cell.setVisible("medal", hasTier);
+        cell.setVisible("stars", showsCount);
         cell.setText("star", "×" + std::to_string(season.stars));
         cell.setText("rank", season.rank);
-        cell.setVisible("progress", known && !counted);
-        cell.setText("progress/text", std::to_string(season.stars) + "/" + std::to_string(season.full));
+        cell.setVisible("progress", hasTier && !showsCount);
+        cell.setText("progress/text", std::to_string(season.stars) + "/" + std::to_string(season.maxStars));
         cell.node<Bar>("progress/bar")
-            ->setPercent(season.full > 0 ? AM::percent(double(season.stars), double(season.full)) : 0);
-        if (!known) return;
+            ->setPercent(season.maxStars > 0 ? AM::percent(double(season.stars), double(season.maxStars)) : 0);
+        if (!hasTier) return;
         cell.setPicture("medal", season.picture);
         if (FrameRef medal = Pictures::find(season.picture)) cell.node("tile")->setTint(Pictures::averageColor(medal));
     }
 
-    // What the modes with seasons have in common.
+    // Fills the page of a mode with tiers and seasons.
     void showLadder(Mode mode, const TierShown& now, const TierShown& best, const std::vector<std::string>& totals,
                     std::vector<Medal> medals, std::vector<Season> seasons) {
-        const ByName on = page(mode);
+        const ByName parts = page(mode);
         for (const auto& [part, tier] : {std::pair{"now", &now}, {"best", &best}}) {
-            on.setVisible(part, !tier->picture.empty());
-            if (!tier->picture.empty()) on.setPicture(part, tier->picture);
-            on.setText(part + std::string("Name"), tier->name);
+            parts.setVisible(part, !tier->picture.empty());
+            if (!tier->picture.empty()) parts.setPicture(part, tier->picture);
+            parts.setText(part + std::string("Name"), tier->name);
         }
-        for (size_t i = 0; i < totals.size(); ++i) on.setText("total_" + std::to_string(i + 1), totals[i]);
-        const bool many = seasons.size() >= kManySeasons;
+        for (size_t i = 0; i < totals.size(); ++i) parts.setText("total_" + std::to_string(i + 1), totals[i]);
+        const bool isScrollable = seasons.size() >= kScrollableSeasons;
         lists(mode).medals.show(std::move(medals));
         lists(mode).seasons.show(std::move(seasons));
-        if (auto list = lists(mode).seasons.list()) list->setTouchEnabled(many);
+        if (auto list = lists(mode).seasons.list()) list->setTouchEnabled(isScrollable);
     }
 
     static std::string count(const Json& number) { return std::to_string(number.integer()); }
@@ -209,32 +212,34 @@ private:
         showLadder(team, tier(info), tier(best),
                    {count(info["totalPlay"]), count(info["totalMvp"]), count(info["totalKill"]), count(info["maxLen"]),
                     count(info["maxKill"])},
-                   record.exists() ? medalsOf(ofTeams, record["honorList"]) : std::vector<Medal>(), std::move(seasons));
+                   record.exists() ? medalsOf(teamMedals, record["honorList"]) : std::vector<Medal>(),
+                   std::move(seasons));
     }
 
-    void showHole(const Json& record) {
+    void showBlackHole(const Json& record) {
         const Json& info = record["matchInfo"];
         const PlainRow* best = GD::hd_rank[record["highestMatch"]["id"].integer()];
         std::vector<Season> seasons;
-        for (const Json& season : record["historySeason"]) seasons.push_back(holeSeason(season));
+        for (const Json& season : record["historySeason"]) seasons.push_back(blackHoleSeason(season));
         showLadder(
             blackHole,
             info["icon"].isSet() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),
             best ? TierShown{(*best)["name"].text(), medalOf(*best)} : TierShown(),
             {count(info["totalPlay"]), count(info["totalMVP"]), count(info["totalKill"]),
              record.exists() ? weightText(info["maxWeight"]) : "0", count(info["maxKill"])},
-            record.exists() ? medalsOf(ofTheBlackHole, record["honorList"]) : std::vector<Medal>(), std::move(seasons));
+            record.exists() ? medalsOf(blackHoleMedals, record["honorList"]) : std::vector<Medal>(),
+            std::move(seasons));
     }
 
     void showBest(Mode mode, const std::vector<Json>& numbers, const Json& lengthRank, const Json& killRank) {
-        const ByName on = page(mode);
-        for (size_t i = 0; i < numbers.size(); ++i) on.setText("total_" + std::to_string(i + 1), count(numbers[i]));
+        const ByName parts = page(mode);
+        for (size_t i = 0; i < numbers.size(); ++i) parts.setText("total_" + std::to_string(i + 1), count(numbers[i]));
         auto rank = [](const Json& place) {
             const int64_t number = place.integer(-1);
             return number == -1 ? std::string(LG::notInRank1) : AM::formatText(LG::rankWithNum1, {number});
         };
-        on.setText("rank_1", rank(lengthRank));
-        on.setText("rank_2", rank(killRank));
+        parts.setText("rank_1", rank(lengthRank));
+        parts.setText("rank_2", rank(killRank));
     }
     void showEndless(const Json& record) {
         showBest(endless,

@@ -1,4 +1,4 @@
-// Reporting another player: the server lists what for, and a few words may be added.
+// The window in which players report another player. The server sends the list of reasons.
 
 #include <set>
 
@@ -39,19 +39,19 @@ public:
                          cell.setText("name", type.name);
                          auto box = cell.node<CheckBox>("check");
                          box->setTicked(ticked_.contains(type.id));
-                         box->onChange([this, id = type.id](bool on) {
-                             if (on) ticked_.insert(id);
+                         box->onChange([this, id = type.id](bool isTicked) {
+                             if (isTicked) ticked_.insert(id);
                              else ticked_.erase(id);
                          });
                      });
-        auto listed = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<ReportType> types;
             for (const Json& record : reply.data()["list"]) types.emplace_back(record);
             types_.show(std::move(types));
         };
         loadWithRetry(
-            this, [=, this] { Machine::requestMsg("report_type", {}, ifValid(this, listed)); }, "types");
+            this, [=, this] { Machine::requestMsg("report_type", {}, ifValid(this, onReply)); }, "types");
     }
 
 private:

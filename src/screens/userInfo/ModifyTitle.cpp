@@ -1,5 +1,5 @@
-// The theatre's front: the player's titles on its sign, in an order set by dragging, and all that there are below; on the
-// second tab the gongs that announce a player.
+// The window for titles and gongs. Players choose up to eight titles for the theatre's sign, and sort them by dragging.
+// A gong announces the player to others.
 
 #include <algorithm>
 #include <array>
@@ -27,28 +27,28 @@
 
 namespace {
 enum Tab { kTitles = 1, kGongs };
-enum Wish { putUp = 1, takeDown };
+enum Action { putUp = 1, takeDown };
 constexpr int kGongPage = 1600110;
-constexpr int kSlots = 8, kColumns = 5,
-              kRightColumns = 3;  // of a list's columns, those whose bubble stands at the right
-constexpr double kFollows = 10,
-                 kStillTap = 100;  // points a finger goes before the title follows; before it isn't a tap
-constexpr Vec2 kNear{125, 30};     // a title dropped so near another one changes places with it
-// The worn skin lies on the sign, from its tail to its head.
+constexpr int kSlots = 8, kColumns = 5;
+constexpr int kRightBubbleColumns = 3;   // the first columns, whose cards have the bubble at their right
+constexpr double kMinDragDistance = 10;  // points that the finger moves before the title follows it
+constexpr double kMaxTapDistance = 100;  // points up to which a touch is still a tap
+constexpr Vec2 kDropDistance{125, 30};   // a title dropped this near to another one changes places with it
+// The path of the player's snake on the sign, from tail to head.
 const std::vector<Vec2> kSnakePath{{1150, 632}, {1142, 636}, {1132, 642}, {1118, 649}, {1107, 653},
                                    {1092, 654}, {1074, 652}, {1056, 648}, {1039, 646}, {1018, 646},
                                    {997, 649},  {974, 655},  {948, 664},  {922, 680}};
 constexpr int64_t kHour = 3600;
-constexpr double kBubbleText = 300, kBubbleRoom = 50, kChaseSeconds = 0.5;
+constexpr double kBubbleTextWidth = 300, kBubblePadding = 50, kBlinkSeconds = 0.5;
 
 struct Decoration {  // a title or a gong
     explicit Decoration(const Json& record)
         : title(record),
           name(record["name"].text()),
-          from(record["describe"].text()),
+          source(record["describe"].text()),
           endTime(PD::deadlineIn(record["surplus_time"].integer())),
-          effect(record["effect"].integer() == 1),
-          on(record["showtime"].integer() > 0 || record["inuse"].integer() == 1),
+          hasEffect(record["effect"].integer() == 1),
+          inUse(record["showtime"].integer() > 0 || record["inuse"].integer() == 1),
           owned(record["owned"].integer() == 1 && endTime != 0),
           shownTimeLeft(timeLeft()) {}
     std::string timeLeft() const {
@@ -61,10 +61,10 @@ struct Decoration {  // a title or a gong
         return (time.days > 0 ? std::to_string(time.days) + tian : "") + std::to_string(time.hours) + xiaoshi;
     }
     Title title;
-    std::string name, from;
+    std::string name, source;
     int64_t endTime;  // by the server's clock; below 0: never
-    bool effect, on, owned;
-    std::string shownTimeLeft;  // of the time left, as last shown
+    bool hasEffect, inUse, owned;
+    std::string shownTimeLeft;  // `timeLeft` as the list shows it now
 };
 std::string gongPicture(const Title& gong) { return "prop_" + std::to_string(gong.id) + ".png"; }
 
@@ -81,27 +81,27 @@ public:
         tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
         setText("arrives", AM::fmtStrByte(PD::user.nick) + LG::userinfoTip::arrives);
-        for (size_t place = 0; place < kSlots; ++place) {
-            Slot& slot = slots_[place];
-            slot.node = node("slot_" + std::to_string(place + 1));
+        for (size_t index = 0; index < kSlots; ++index) {
+            Slot& slot = slots_[index];
+            slot.node = node("slot_" + std::to_string(index + 1));
             slot.home = slot.node->position();
-            slot.node->onTouch([this, place](TouchPhase phase, const Touch& touch) { drag(place, phase, touch); });
+            slot.node->onTouch([this, index](TouchPhase phase, const Touch& touch) { drag(index, phase, touch); });
         }
         for (Tab tab : {kTitles, kGongs}) {
-            const std::string number = std::to_string(tab);
-            AM::setSize(node("list_" + number), 3, {0, 1});  // down to the lower edge
-            AM::setPos(node("list_" + number), {0, -0.5});
+            const std::string suffix = std::to_string(tab);
+            AM::setSize(node("list_" + suffix), 3, {0, 1});  // down to the lower edge
+            AM::setPos(node("list_" + suffix), {0, -0.5});
             lists_[tab - 1].build(
-                {.host = node("list_" + number),
+                {.host = node("list_" + suffix),
                  .layout = tab == kTitles ? "userinfo/homePage/titleCell.csb" : "userinfo/homePage/gongCell.csb",
                  .columns = kColumns,
-                 .empty = node("empty_" + number)},
-                [this, tab](ListCell& cell, const Decoration& ware) { fill(cell, ware, tab); });
+                 .empty = node("empty_" + suffix)},
+                [this, tab](ListCell& cell, const Decoration& decoration) { fill(cell, decoration, tab); });
         }
         showSlots();
         every(1, [this](double) { countDown(); });
         for (const char* reason : {TM::NEW_DAY, TM::ACCOUNT_RELOADED}) listen(reason, [this] { requestList(tab_); });
-        chaseBulbs();
+        blinkBulbs();
         changeTab(tab_);
     }
 
@@ -113,123 +113,130 @@ private:
         if (tab == kGongs) Machine::trackPage(kGongPage, GPD::TYPE_SHOW);
     }
 
-    // The sign's lamps run round it.
-    void chaseBulbs() {
+    // Lets the two sets of bulbs on the sign blink in turn.
+    void blinkBulbs() {
         for (int set : {1, 2})
             node("bulbs_" + std::to_string(set))
-                ->run(Act::forever(Act::sequence({Act::fadeTo(0.1, set == 1 ? 255 : 60), Act::wait(kChaseSeconds),
-                                                  Act::fadeTo(0.1, set == 1 ? 60 : 255), Act::wait(kChaseSeconds)})));
+                ->run(Act::forever(Act::sequence({Act::fadeTo(0.1, set == 1 ? 255 : 60), Act::wait(kBlinkSeconds),
+                                                  Act::fadeTo(0.1, set == 1 ? 60 : 255), Act::wait(kBlinkSeconds)})));
     }
 
-    // --- What there is
+    // --- The lists of all titles and gongs
 
     void requestList(Tab tab) {
-        auto answered = [this, tab](const Reply& reply) {
+        auto onReply = [this, tab](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             loaded_[tab - 1] = true;
-            tab == kTitles ? applyTitles(reply.data()) : applyGongs(reply.data()["list"]);
+            if (tab == kTitles) applyTitles(reply.data());
+            else applyGongs(reply.data()["list"]);
         };
         auto load = [=, this] {
-            Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), ifValid(this, answered));
+            Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), ifValid(this, onReply));
         };
         loadWithRetry(this, load, "page_" + std::to_string(tab));
     }
 
     void applyTitles(const Json& data) {
-        auto wares = [](const Json& list) {
-            std::vector<Decoration> drawn;
+        auto drawable = [](const Json& list) {
+            std::vector<Decoration> decorations;
             for (const Json& record : list)
-                if (Decoration ware(record); ware.title.isDrawable()) drawn.push_back(ware);
-            return drawn;
+                if (Decoration decoration(record); decoration.title.isDrawable()) decorations.push_back(decoration);
+            return decorations;
         };
-        shownTitles_ = wares(data["showList"]);
-        effect_ = data["effectTitleId"].integer();
-        lists_[0].show(wares(data["list"]));
+        shownTitles_ = drawable(data["showList"]);
+        effectTitle_ = data["effectTitleId"].integer();
+        lists_[0].show(drawable(data["list"]));
         showSlots();
         Json list = Json::list();
-        for (const Decoration& ware : shownTitles_) list.push({{"id", ware.title.id}, {"icon", ware.title.icon}});
+        for (const Decoration& decoration : shownTitles_)
+            list.push({{"id", decoration.title.id}, {"icon", decoration.title.icon}});
         Events::dispatch(TM::UPDATE_TITLE, list);
         announceEffect();
     }
     void announceEffect() {
-        Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"titleId", effect_}, {"accid", PD::user.accid}});
+        Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"titleId", effectTitle_}, {"accid", PD::user.accid}});
     }
 
-    // The first one that is switched on announces the player, also one that this version can't draw.
+    // Stores the gong that is in use, even if this version of the game has no picture for it.
     void applyGongs(const Json& list) {
-        std::vector<Decoration> drawn;
-        Json used{{"id", 0}};
+        std::vector<Decoration> drawable;
+        Json gongInUse{{"id", 0}};
         for (const Json& record : list) {
             const Decoration gong(record);
-            if (used["id"].integer() == 0 && record["owned"].integer() == 1 && record["inuse"].integer() == 1)
-                used = {{"id", gong.title.id}};
-            if (Pictures::exists(gongPicture(gong.title))) drawn.push_back(gong);
+            if (gongInUse["id"].integer() == 0 && record["owned"].integer() == 1 && record["inuse"].integer() == 1)
+                gongInUse = {{"id", gong.title.id}};
+            if (Pictures::exists(gongPicture(gong.title))) drawable.push_back(gong);
         }
-        lists_[1].show(std::move(drawn));
-        PD::updateGongData(used);
+        lists_[1].show(std::move(drawable));
+        PD::updateGongData(gongInUse);
     }
 
-    void fill(ListCell& cell, const Decoration& ware, Tab tab) {
-        if (tab == kTitles) showTitle(cell.node("icon"), ware.title, ware.owned && ware.endTime > 0);
-        else cell.setPicture("icon", gongPicture(ware.title)), cell.setText("name", ware.name);
-        cell.setText("time", ware.timeLeft());
-        cell.node("icon")->setGrey(!ware.owned);
-        cell.node("icon")->setOpacity(ware.owned || tab == kGongs ? 255 : 127);
-        cell.node("card")->setTint(ware.owned ? Color() : Color{180, 180, 180});
-        cell.setVisible("notOwned", !ware.owned);
-        cell.setVisible("btn_put", ware.owned && !ware.on);
-        cell.setVisible("btn_take", ware.owned && ware.on);
-        cell.onTap("btn_put", [this, tab, id = ware.title.id] { change(tab, id, putUp); });
-        cell.onTap("btn_take", [this, tab, id = ware.title.id] { change(tab, id, takeDown); });
+    void fill(ListCell& cell, const Decoration& decoration, Tab tab) {
+        if (tab == kTitles) {
+            showTitle(cell.node("icon"), decoration.title, decoration.owned && decoration.endTime > 0);
+        } else {
+            cell.setPicture("icon", gongPicture(decoration.title));
+            cell.setText("name", decoration.name);
+        }
+        cell.setText("time", decoration.timeLeft());
+        cell.node("icon")->setGrey(!decoration.owned);
+        cell.node("icon")->setOpacity(decoration.owned || tab == kGongs ? 255 : 127);
+        cell.node("card")->setTint(decoration.owned ? Color() : Color{180, 180, 180});
+        cell.setVisible("notOwned", !decoration.owned);
+        cell.setVisible("btn_put", decoration.owned && !decoration.inUse);
+        cell.setVisible("btn_take", decoration.owned && decoration.inUse);
+        cell.onTap("btn_put", [this, tab, id = decoration.title.id] { change(tab, id, putUp); });
+        cell.onTap("btn_take", [this, tab, id = decoration.title.id] { change(tab, id, takeDown); });
         auto card = cell.node("card");
-        card->onTouch([this, card = card.get(), from = ware.from, right = cell.idx % kColumns < kRightColumns](
-                          TouchPhase phase, const Touch&) {
-            if (phase == TouchPhase::began) showSource(from, card, right);
+        card->onTouch([this, card = card.get(), source = decoration.source,
+                       atRight = cell.idx % kColumns < kRightBubbleColumns](TouchPhase phase, const Touch&) {
+            if (phase == TouchPhase::began) showSource(source, card, atRight);
             else if (phase != TouchPhase::moved) setVisible("bubble", false);
         });
-        card->setTouchEnabled(tab == kTitles || !ware.owned);
+        card->setTouchEnabled(tab == kTitles || !decoration.owned);
     }
 
-    // Where it comes from, beside its card while a finger rests on it.
-    void showSource(const std::string& from, Node* card, bool right) {
+    // Shows how to get a title or gong, in a bubble beside its card, while a finger rests on the card.
+    void showSource(const std::string& source, Node* card, bool atRight) {
         auto bubble = node("bubble");
         auto text = node<Text>("bubbleText");
-        text->setText(from);
-        bubble->setSize({kBubbleText + kBubbleRoom, text->height() + kBubbleRoom});
+        text->setText(source);
+        bubble->setSize({kBubbleTextWidth + kBubblePadding, text->height() + kBubblePadding});
         text->setPosition({bubble->width() / 2, bubble->height() / 2});
-        bubble->setAnchor({right ? 0. : 1., 0.5});
+        bubble->setAnchor({atRight ? 0. : 1., 0.5});
         bubble->setPosition(
-            bubble->parent()->localPoint(card->worldPoint({right ? card->width() : 0, card->height() / 2})));
+            bubble->parent()->localPoint(card->worldPoint({atRight ? card->width() : 0, card->height() / 2})));
         bubble->setVisible(true);
     }
 
-    void change(Tab tab, int64_t id, Wish wish) {
-        if (tab == kTitles && wish == putUp && shownTitles_.size() >= kSlots)
+    void change(Tab tab, int64_t id, Action action) {
+        if (tab == kTitles && action == putUp && shownTitles_.size() >= kSlots)
             return TipMg::showTip(LG::userinfoTip::chenghaoDSX);
-        auto answered = [this, tab, wish](const Reply& reply) {
+        auto onReply = [this, tab, action](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            if (tab == kTitles) TipMg::showTip(wish == putUp ? LG::titleShowSuc : LG::titleUnShowSuc);
-            else TipMg::showTip(wish == putUp ? LG::gongShowSuc : LG::gongUnShowSuc);
+            if (tab == kTitles) TipMg::showTip(action == putUp ? LG::titleShowSuc : LG::titleUnShowSuc);
+            else TipMg::showTip(action == putUp ? LG::gongShowSuc : LG::gongUnShowSuc);
             requestList(tab);
         };
         Machine::requestMsg(tab == kTitles ? "title_set_up" : "set_gong",
-                            {{tab == kTitles ? "titleId" : "id", id}, {"type", int(wish)}}, ifValid(this, answered));
+                            {{tab == kTitles ? "titleId" : "id", id}, {"type", int(action)}}, ifValid(this, onReply));
     }
 
-    // When one has run out, the list that is shown is asked for again. Only new words fill the cells anew: what moves in
-    // them would begin again each second.
+    // Updates the time left. If something has expired, the list of the open tab is loaded again. A list is only
+    // refreshed if a text has changed, because that restarts the animations in its cells.
     void countDown() {
-        bool over = false;
+        bool hasExpired = false;
         for (auto& list : lists_) {
             bool changed = false;
-            for (Decoration& ware : list.records()) {
-                std::string words = ware.timeLeft();
-                over |= ware.endTime > 0 && words.empty() && !ware.shownTimeLeft.empty();
-                changed |= words != std::exchange(ware.shownTimeLeft, words);
+            for (Decoration& decoration : list.records()) {
+                std::string text = decoration.timeLeft();
+                hasExpired |= decoration.endTime > 0 && text.empty() && !decoration.shownTimeLeft.empty();
+                changed |= text != decoration.shownTimeLeft;
+                decoration.shownTimeLeft = text;
             }
             if (changed) list.refresh();
         }
-        if (over) requestList(tab_);
+        if (hasExpired) requestList(tab_);
     }
 
     // --- The titles on the sign
@@ -249,56 +256,56 @@ private:
     }
     void showEffect() {
         for (size_t i = 0; i < kSlots; ++i) {
-            const bool has = i < shownTitles_.size() && shownTitles_[i].effect,
-                       plays = has && shownTitles_[i].title.id == effect_;
+            const bool hasEffect = i < shownTitles_.size() && shownTitles_[i].hasEffect,
+                       plays = hasEffect && shownTitles_[i].title.id == effectTitle_;
             slots_[i].node->child("effectOn")->setVisible(plays);
-            slots_[i].node->child("effect")->setVisible(has && !plays);
+            slots_[i].node->child("effect")->setVisible(hasEffect && !plays);
         }
     }
 
-    // A slot always returns to its own place; what changes places is the title in it. The list may come anew meanwhile.
-    void drag(size_t place, TouchPhase phase, const Touch& touch) {
-        Slot& slot = slots_[place];
+    // A slot always returns to its own position: only the titles change places. The list may be reloaded during a drag.
+    void drag(size_t index, TouchPhase phase, const Touch& touch) {
+        Slot& slot = slots_[index];
         if (phase == TouchPhase::began) {
-            slot.moved = 0;
+            slot.distance = 0;
             slot.node->setOrder(1);
             return;
         }
         if (phase == TouchPhase::moved) {
             const Vec2 finger = slot.node->parent()->localPoint(touch.point);
-            slot.moved = AM::getLineSize(slot.home, finger);
-            if (slot.moved > kFollows) slot.node->setPosition(finger);
+            slot.distance = AM::getLineSize(slot.home, finger);
+            if (slot.distance > kMinDragDistance) slot.node->setPosition(finger);
             return;
         }
-        const Vec2 at = slot.node->position();
+        const Vec2 dropPosition = slot.node->position();
         slot.node->setPosition(slot.home);
         slot.node->setOrder(0);
-        if (phase != TouchPhase::ended || place >= shownTitles_.size()) return;
-        if (slot.moved > kStillTap || !shownTitles_[place].effect) return drop(place, at);
+        if (phase != TouchPhase::ended || index >= shownTitles_.size()) return;
+        if (slot.distance > kMaxTapDistance || !shownTitles_[index].hasEffect) return drop(index, dropPosition);
         AM::playSound(TM::CLICK_BUT);
-        chooseEffect(shownTitles_[place].title.id);
+        chooseEffect(shownTitles_[index].title.id);
     }
 
     void chooseEffect(int64_t id) {
-        if (id == effect_) return;
-        auto answered = [this, id](const Reply& reply) {
+        if (id == effectTitle_) return;
+        auto onReply = [this, id](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            effect_ = id;
+            effectTitle_ = id;
             showEffect();
             announceEffect();
         };
-        Machine::requestMsg("set_title_effect", {{"titleId", id}}, ifValid(this, answered));
+        Machine::requestMsg("set_title_effect", {{"titleId", id}}, ifValid(this, onReply));
     }
 
-    void drop(size_t from, Vec2 at) {
+    void drop(size_t from, Vec2 position) {
         for (size_t to = 0; to < shownTitles_.size(); ++to) {
-            const Vec2 away = at - slots_[to].home;
-            if (to == from || std::abs(away.x) > kNear.x || std::abs(away.y) > kNear.y) continue;
+            const Vec2 offset = position - slots_[to].home;
+            if (to == from || std::abs(offset.x) > kDropDistance.x || std::abs(offset.y) > kDropDistance.y) continue;
             std::swap(shownTitles_[from], shownTitles_[to]);
             showSlots();
             std::string order;
-            for (const Decoration& ware : shownTitles_)
-                order += (order.empty() ? "" : ",") + std::to_string(ware.title.id);
+            for (const Decoration& decoration : shownTitles_)
+                order += (order.empty() ? "" : ",") + std::to_string(decoration.title.id);
             return Machine::requestMsg("sort_show_title", {{"titleIds", order}},
                                        ifValid(this, [this](const Reply&) { requestList(kTitles); }),
                                        {.withAnimi = false});
@@ -308,7 +315,7 @@ private:
     struct Slot {
         CheckedPtr<Node> node = nullptr;
         Vec2 home;
-        double moved = 0;  // how far the finger is from there
+        double distance = 0;  // of the finger from `home`
     };
 
     Tab tab_;
@@ -316,7 +323,7 @@ private:
     bool loaded_[2] = {};
     ListOf<Decoration> lists_[2];
     std::vector<Decoration> shownTitles_;
-    int64_t effect_ = 0;  // the title whose scene the profile plays
+    int64_t effectTitle_ = 0;  // id of the title whose animation the profile plays
     std::array<Slot, kSlots> slots_;
 };
 

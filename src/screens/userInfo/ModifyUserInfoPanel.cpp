@@ -1,4 +1,5 @@
-// What players change of themselves: avatar, name, place, age and gender; and the question before another gender.
+// The window in which players change their avatar, name, place, age and gender. Further windows confirm a change of
+// gender and show another player's avatar.
 
 #include <algorithm>
 
@@ -20,10 +21,10 @@ namespace {
 constexpr int kPage = 1600103;
 constexpr int kNameWidth = 12, kCityWidth = 22;  // a Chinese character counts 2
 constexpr int kMale = 1, kFemale = 2;
-constexpr double kShopDelay = 0.5, kLargeHead = 480;
+constexpr double kShopDelay = 0.5, kLargeAvatarSize = 480;
 
 void trackChange(const char* what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, what); }
-void pay(const Json& data) {
+void chargeDiamonds(const Json& data) {
     if (data.has("costDiamonds")) PD::setDiamond(-data["costDiamonds"].number(), true);
 }
 
@@ -66,17 +67,17 @@ private:
     }
 
     void chooseCity() {
-        auto chosen = [](const Reply& reply) {
+        auto onChosen = [](const Reply& reply) {
             const std::string province = reply["province"].text(), city = reply["city"].text();
             if (province.empty() || city.empty()) return;
-            AM::modifyUserInfo({.province = province, .city = city}, [province, city](const Reply& saved) {
-                if (!saved.ok()) return TipMg::showTip(saved.message());
+            AM::modifyUserInfo({.province = province, .city = city}, [province, city](const Reply& changeReply) {
+                if (!changeReply.ok()) return TipMg::showTip(changeReply.message());
                 trackChange("2");
                 TipMg::showTip(LG::locationModifySuccess);
                 PD::setProvinceAndCity(province, city);
             });
         };
-        Machine::requestMsg("selectCity", {}, ifValid(this, chosen));
+        Machine::requestMsg("selectCity", {}, ifValid(this, onChosen));
     }
 
     void keepDigits() {
@@ -96,13 +97,13 @@ private:
         }
         const int age = std::stoi(text);  // the field takes three digits
         if (age == PD::user.age) return;
-        auto saved = [age](const Json& data) {
+        auto onSaved = [age](const Json& data) {
             trackChange("3");
-            pay(data);
+            chargeDiamonds(data);
             PD::setAge(age);
             TipMg::showTip(LG::ageModifySuccess);
         };
-        AM::modifyAgeSex({.age = age}, saved, field);
+        AM::modifyAgeSex({.age = age}, onSaved, field);
     }
 };
 Panels::Entry entry("ModifyUserInfoPanel", [](const Json&) { return make<ModifyUserInfoPanel>(); });
@@ -117,12 +118,12 @@ public:
         setText("gender", sex_ == kMale ? LG::male : LG::female);
         const auto& terms = PD::user.modifySexData;
         setVisible("free", terms.isFree);
-        for (const char* line : {"price", "own"}) setVisible(line, !terms.isFree);
+        for (const char* row : {"price", "own"}) setVisible(row, !terms.isFree);
         setText("cost", Json(terms.costDiamond).text());
         auto showDiamonds = [this] { setText("diamonds", PD::user.diamond_str); };
         showDiamonds();
         listen(TM::UPDATE_DIAMOND, showDiamonds);
-        for (const char* way : {"btn_close", "btn_cancel"}) onTap(way, [this] { close(); });
+        for (const char* button : {"btn_close", "btn_cancel"}) onTap(button, [this] { close(); });
         onTap("btn_ok", [this] { confirm(); });
     }
 
@@ -138,37 +139,39 @@ private:
             });
             return;
         }
+        auto applyReply = [sex = sex_](const Reply& reply) {
+            if (!reply.ok()) return;
+            trackChange("4");
+            chargeDiamonds(reply.data());
+            PD::setModifySexData(false, PD::user.modifySexData.costDiamond);
+            PD::setSex(sex);
+        };
         Machine::claim(node("btn_ok"), "modifyAgeSex", {{"sex", sex_}},
-                       {.apply =
-                            [sex = sex_](const Reply& reply) {
-                                if (!reply.ok()) return;
-                                trackChange("4");
-                                pay(reply.data());
-                                PD::setModifySexData(false, PD::user.modifySexData.costDiamond);
-                                PD::setSex(sex);
-                            },
-                        .show =
-                            [this](const Reply& reply) {
-                                if (reply.unanswered())  // the same once more costs nothing
-                                    return AM::reloadProfile(ifValid(this, [this, why = reply.message()] {
-                                        PD::user.sex == sex_ ? close() : TipMg::showTip(why);
-                                    }));
-                                TipMg::showTip(reply.ok() ? std::string(LG::genderModifySuccess) : reply.message());
-                                if (reply.ok()) close();
-                            }});
+                       {.apply = applyReply, .show = [this](const Reply& reply) { showResult(reply); }});
+    }
+    void showResult(const Reply& reply) {
+        if (reply.unanswered()) {  // the gender may have been changed all the same
+            auto onReloaded = [this, message = reply.message()] {
+                if (PD::user.sex == sex_) close();
+                else TipMg::showTip(message);
+            };
+            return AM::reloadProfile(ifValid(this, onReloaded));
+        }
+        TipMg::showTip(reply.ok() ? std::string(LG::genderModifySuccess) : reply.message());
+        if (reply.ok()) close();
     }
     const int sex_;
 };
 Panels::Entry gender("ModifyGenderPanel",
                      [](const Json& para) { return make<ModifyGenderPanel>(para["isBoy"].flag()); });
 
-// Another player's avatar, large.
+// Shows another player's avatar in large.
 class HeadDetailPanel : public BaseGame {
 public:
     explicit HeadDetailPanel(std::string url) : url_(std::move(url)) {}
     void onEnter() override {
         load("userinfo/homePage/HeadDetail.csb");
-        AM::addHead(node("head"), url_, {.clipSize = kLargeHead});
+        AM::addHead(node("head"), url_, {.clipSize = kLargeAvatarSize});
         onTap("btn_close", [this] { close(); });
     }
 

@@ -1,5 +1,5 @@
-// Film night in the theatre: a player's album. The chosen picture is on the screen, where a large one drifts to and fro; the
-// others wait on the film strip. Its owner adds pictures and takes them out.
+// The profile's page with a player's album: the chosen photo on the screen, where a large one drifts, and all photos on
+// a film strip. The owner can add and delete photos.
 
 #include <algorithm>
 
@@ -23,10 +23,11 @@
 namespace {
 constexpr int kPage = 1600106, kAlbumPicture = 2;
 constexpr Size kScreen{840, 620};
-constexpr double kThumb = 190, kDrift = 0.2, kSpare = 20;  // a picture larger than the screen by more than that drifts
-constexpr double kReelTurns = 6;
-constexpr double kLoadTimeout = 5;  // seconds after which a picture is not waited for
-constexpr const char* kStorage = "android.permission.WRITE_EXTERNAL_STORAGE";
+// A photo drifts if it is larger than the screen by more than the margin.
+constexpr double kThumbSize = 190, kDriftPerTick = 0.2, kDriftMargin = 20;
+constexpr double kReelSteps = 6;
+constexpr double kLoadTimeout = 5;  // seconds until a photo counts as lost
+constexpr const char* kStoragePermission = "android.permission.WRITE_EXTERNAL_STORAGE";
 
 struct Photo {
     enum Kind { picture, addButton, noPhotos } kind = picture;
@@ -59,17 +60,17 @@ public:
 
 private:
     void request() {
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             maxPhotos_ = size_t(reply.data()["maxCount"].integer());
             applyList(reply.data()["list"]);
         };
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("album_list", {{"_accid", accid_}}, ifValid(this, answered));
+            Machine::requestMsg("album_list", {{"_accid", accid_}}, ifValid(this, onReply));
         });
     }
 
-    // --- The film
+    // --- The film strip
 
     void applyList(const Json& list) {
         photos_.clear();
@@ -91,29 +92,29 @@ private:
     void choose(int index) {
         chosen_ = index;
         film_.refresh();
-        node("reel")->run(Act::ease(Ease::out2, Act::rotateBy(0.4, 360 / kReelTurns)));
+        node("reel")->run(Act::ease(Ease::out2, Act::rotateBy(0.4, 360 / kReelSteps)));
         show();
     }
 
     void fillSlot(ListCell& cell, const Photo& photo) {
         const bool picture = photo.kind == Photo::picture;
         const bool rejected = picture && photo.review == AM::Review::rejected,
-                   waits = picture && photo.review == AM::Review::waiting;
+                   inReview = picture && photo.review == AM::Review::waiting;
         cell.setVisible("add", photo.kind == Photo::addButton);
         cell.setVisible("nothing", photo.kind == Photo::noPhotos);
         cell.setVisible("chosen", picture && cell.idx == chosen_);
-        cell.setVisible("bar", rejected || waits);
+        cell.setVisible("bar", rejected || inReview);
         cell.setVisible("rejected", rejected);
-        cell.setVisible("waits", waits);
+        cell.setVisible("waits", inReview);
         auto thumb = cell.node<Image>("thumb");
         thumb->setVisible(false);
         if (!picture) return;
         AM::loadImage(thumb, photo.url, {}, [this, &cell, image = thumb.get(), url = photo.url] {
             const auto& slots = film_.records();
             if (size_t(cell.idx) >= slots.size() || slots[size_t(cell.idx)].url != url)
-                return;  // something else is there by now
+                return;  // the cell shows another photo by now
             image->useNaturalSize();
-            image->setScale(kThumb / std::min(image->width(), image->height()));
+            image->setScale(kThumbSize / std::min(image->width(), image->height()));
             image->setVisible(true);
         });
     }
@@ -122,7 +123,7 @@ private:
 
     const Photo* shownPhoto() const { return size_t(chosen_) < photos_.size() ? &photos_[size_t(chosen_)] : nullptr; }
 
-    // A picture that comes late counts only while it is still the chosen one.
+    // Loads the chosen photo and shows it, if it is still the chosen one by then.
     void show() {
         const Photo* photo = shownPhoto();
         auto image = node<Image>("picture");
@@ -131,9 +132,9 @@ private:
         setVisible("lost", false);
         cancel(timeoutTimer_);
         setVisible("review", own_ && photo && photo->review != AM::Review::passed);
-        settle(kScreen, {});
+        placePhoto(kScreen, {});
         if (!photo) return;
-        timeoutTimer_ = after(kLoadTimeout, [this] {  // its owner can take it out all the same
+        timeoutTimer_ = after(kLoadTimeout, [this] {  // the owner can delete it even so
             setVisible("lost", true);
             setVisible("btn_delete", own_);
         });
@@ -149,24 +150,26 @@ private:
         cancel(timeoutTimer_);
         setVisible("lost", false);
         image->useNaturalSize();
-        const double wide = image->width(), high = image->height(), scale = scaleOf(wide, high);
+        const double width = image->width(), height = image->height(), scale = scaleOf(width, height);
         image->setScale(scale);
         image->setVisible(true);
         setVisible("btn_delete", own_);
-        const Size size{wide * scale, high * scale};
-        if (size.width > kScreen.width + kSpare) settle({size.width, kScreen.height}, {-kDrift, 0});
-        else if (size.height > kScreen.height + kSpare) settle({kScreen.width, size.height}, {0, kDrift});
-        else settle(kScreen, {});
+        const Size size{width * scale, height * scale};
+        if (size.width > kScreen.width + kDriftMargin) placePhoto({size.width, kScreen.height}, {-kDriftPerTick, 0});
+        else if (size.height > kScreen.height + kDriftMargin)
+            placePhoto({kScreen.width, size.height}, {0, kDriftPerTick});
+        else placePhoto(kScreen, {});
     }
-    static double scaleOf(double wide, double high) {
-        const double shape = wide * kScreen.height,
-                     screen = high * kScreen.width;  // compares the sides without dividing
-        if (shape > screen) return high > kScreen.height ? kScreen.height / high : 1;
-        return wide > kScreen.width ? kScreen.width / wide : 1;
+    // Returns the scale at which a photo covers the screen. Small photos are not enlarged.
+    static double scaleOf(double width, double height) {
+        const double photoRatio = width * kScreen.height,
+                     screenRatio = height * kScreen.width;  // compares the aspect ratios without dividing
+        if (photoRatio > screenRatio) return height > kScreen.height ? kScreen.height / height : 1;
+        return width > kScreen.width ? kScreen.width / width : 1;
     }
 
-    // `drift`: how it moves in a tick; none: it fits.
-    void settle(Size content, Vec2 drift) {
+    // Places a photo on the screen. `drift` is its movement in each tick, 0 if it fits.
+    void placePhoto(Size content, Vec2 drift) {
         auto screen = node<ScrollView>("screen");
         const bool moves = drift.x != 0 || drift.y != 0;
         screen->setInnerSize(content);
@@ -178,52 +181,59 @@ private:
     void drift() {
         if (drift_.x == 0 && drift_.y == 0) return;
         auto screen = node<ScrollView>("screen");
-        const Vec2 at = screen->offset() + drift_;
-        const Vec2 least{kScreen.width - screen->innerSize().width, kScreen.height - screen->innerSize().height};
-        if (drift_.x != 0) drift_.x = at.x <= least.x ? kDrift : at.x >= 0 ? -kDrift : drift_.x;
-        if (drift_.y != 0) drift_.y = at.y <= least.y ? kDrift : at.y >= 0 ? -kDrift : drift_.y;
+        const Vec2 offset = screen->offset() + drift_;
+        const Vec2 minOffset{kScreen.width - screen->innerSize().width, kScreen.height - screen->innerSize().height};
+        drift_ = {nextDrift(drift_.x, offset.x, minOffset.x), nextDrift(drift_.y, offset.y, minOffset.y)};
         screen->shift(drift_);
     }
+    // Along one axis: turns back at both ends.
+    static double nextDrift(double drift, double offset, double minOffset) {
+        if (drift == 0) return 0;
+        if (offset <= minOffset) return kDriftPerTick;
+        return offset >= 0 ? -kDriftPerTick : drift;
+    }
 
-    // --- The owner's
+    // --- Adding and deleting photos
 
     void add() {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, "1");
-        AM::hasPermission(AM::Permission::album, kStorage, ifValid(this, [this] { choosePicture(); }));
+        AM::hasPermission(AM::Permission::album, kStoragePermission, ifValid(this, [this] { choosePicture(); }));
     }
     void choosePicture() {
         if (!loaded_) return;
-        const int place = int(photos_.size());
-        auto reviewed = [this](const std::string& url, AM::Review result) {
+        const int index = int(photos_.size());
+        auto onReviewed = [this](const std::string& url, AM::Review result) {
             photos_.push_back({Photo::picture, url, result});
             chosen_ = int(photos_.size()) - 1;
             showFilm();
         };
-        auto chosen = [this, place, reviewed](const Reply& reply) {
+        auto onPicked = [this, index, onReviewed](const Reply& reply) {
             const std::string url = reply["pictureUrl"].text();
             if (url.empty()) return;
-            AM::reqReviewResource({.scene = AM::Upload::album, .filePath = url, .albumIdx = place},
-                                  ifValid(this, [reviewed, url](AM::Review result) { reviewed(url, result); }),
-                                  ifValid(this, [this] { request(); }));  // it may be there all the same
+            AM::reqReviewResource({.scene = AM::Upload::album, .filePath = url, .albumIdx = index},
+                                  ifValid(this, [onReviewed, url](AM::Review result) { onReviewed(url, result); }),
+                                  ifValid(this, [this] { request(); }));  // the server may have added it all the same
         };
-        Machine::requestMsg("selectPicture", {{"type", kAlbumPicture}}, ifValid(this, chosen));
+        Machine::requestMsg("selectPicture", {{"type", kAlbumPicture}}, ifValid(this, onPicked));
     }
 
     void askToDelete() {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, "2");
         if (!shownPhoto()) return;
         if (shownPhoto()->review == AM::Review::waiting) return TipMg::showTip(LG::userinfoTip::zhengzaiSHZ);
-        BaseGame* question = Panels::open("PhotoDeletePanel", {}, this);
-        if (!question) return;
-        question->whenDecided([this, place = chosen_, url = shownPhoto()->url](const Json& agreed) {
-            if (!agreed.isSet()) return;
-            auto answered = [this](const Reply& reply) {
-                if (reply.ok()) return applyList(reply.data()["list"]);
-                TipMg::showTip(reply.message());
-                request();  // it may be gone all the same
-            };
-            Machine::requestMsg("delete_album_picture", {{"albumIdx", place}, {"img", url}}, ifValid(this, answered));
+        BaseGame* dialog = Panels::open("PhotoDeletePanel", {}, this);
+        if (!dialog) return;
+        dialog->whenDecided([this, index = chosen_, url = shownPhoto()->url](const Json& confirmed) {
+            if (confirmed.isSet()) deletePhoto(index, url);
         });
+    }
+    void deletePhoto(int index, const std::string& url) {
+        auto onReply = [this](const Reply& reply) {
+            if (reply.ok()) return applyList(reply.data()["list"]);
+            TipMg::showTip(reply.message());
+            request();  // the server may have deleted it all the same
+        };
+        Machine::requestMsg("delete_album_picture", {{"albumIdx", index}, {"img", url}}, ifValid(this, onReply));
     }
 
     const std::string accid_;
@@ -237,15 +247,15 @@ private:
 };
 Panels::Entry entry("PhotoPanel", [](const Json& para) { return make<PhotoPanel>(para); });
 
-// Shall it really go?
+// Asks the player to confirm that a photo is deleted.
 class PhotoDeletePanel : public BaseGame {
 public:
     void onEnter() override {
         load("userinfo/photo/deleteTip.csb");
         AM::nodeAction(node("bg"));
-        for (const char* no : {"btn_close", "btn_cancel"}) onTap(no, [this] { decide(); });
+        for (const char* button : {"btn_close", "btn_cancel"}) onTap(button, [this] { decide(); });
         onTap("btn_ok", [this] { decide(true); });
     }
 };
-Panels::Entry question("PhotoDeletePanel", [](const Json&) { return make<PhotoDeletePanel>(); });
+Panels::Entry deleteEntry("PhotoDeletePanel", [](const Json&) { return make<PhotoDeletePanel>(); });
 }  // namespace

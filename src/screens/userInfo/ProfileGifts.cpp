@@ -13,11 +13,11 @@
 
 namespace {
 constexpr int kPage = 1600100, kPickerPage = 1600104;
-constexpr double kCombo = 3;
+constexpr double kComboSeconds = 3;
 
-void putFirst(Json& list, const Json& record) {
+void prepend(Json& list, const Json& record) {
     Json longer = Json::list({record});
-    for (const Json& one : list) longer.push(one);
+    for (const Json& entry : list) longer.push(entry);
     list = longer;
 }
 }  // namespace
@@ -26,14 +26,14 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
     page_ = page;
     accid_ = accid;
     sender_.build({.screen = page,
-                   .stage = ProfileWindow::stage(page),
+                   .popupParent = ProfileWindow::popupParent(page),
                    .sendType = GiftSender::profile,
                    .page = kPickerPage,
-                   .onSent = [this](const GiftChoice& gift, bool plays) { onSent(gift, plays); },
+                   .onSent = [this](const GiftChoice& gift, bool effectPlays) { onSent(gift, effectPlays); },
                    .onEffectEnd =
-                       [this](bool played) {
-                           if (played) --playingEffects_;
-                           if (!played || (playingEffects_ == 0 && count_ == 0)) choose();
+                       [this](bool effectPlayed) {
+                           if (effectPlayed) --playingEffects_;
+                           if (!effectPlayed || (playingEffects_ == 0 && comboCount_ == 0)) openPicker();
                        },
                    .onTooFast = [this] { showCombo(); },
                    .onTooPoor = [this] { reopensPicker_ = false; }});
@@ -41,7 +41,7 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
         if (!player_) return;
         if (combo_) return sender_.send(*combo_, *player_);
         Machine::trackPage(kPage, GPD::TYPE_CLICK, "8");
-        choose();
+        openPicker();
     });
     Events::listen(page, TM::UPDATE_SEND_GIFT, [this](const Event& event) {
         if (event.value["isInChat"].flag() || event.value["accid"].text() != accid_ || !player_) return;
@@ -60,28 +60,29 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
                    .widthPerPlace = 200,
                    .left = 70,
                    .cardWidth = 880});
-    auto got = [this](AM::Gifts type, const Json& list) {
+    auto onLoaded = [this](AM::Gifts type, const Json& list) {
         (type == AM::Gifts::received ? received_ : given_) = list;
         showReceived();
     };
-    for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, ifValid(page, got), accid);
+    for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given})
+        AM::getGiftHistory(type, ifValid(page, onLoaded), accid);
 }
 
-void ProfileGifts::choose() {
-    Node* stage = ProfileWindow::stage(page_);
-    if (!stage->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}, {"skin", skin_}}, stage);
+void ProfileGifts::openPicker() {
+    Node* parent = ProfileWindow::popupParent(page_);
+    if (!parent->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}, {"skin", skin_}}, parent);
 }
 
-void ProfileGifts::onSent(const GiftChoice& gift, bool plays) {
+void ProfileGifts::onSent(const GiftChoice& gift, bool effectPlays) {
     combo_ = gift;
     reopensPicker_ = true;
-    ++count_;
-    playingEffects_ += plays;
-    const Json mine{{"sex", PD::user.sex},     {"figure_url", PD::user.headUrl},       {"nickname", PD::user.nick},
-                    {"accid", PD::user.accid}, {"picFrameId", PD::user.picFrameId},    {"propId", gift.id},
-                    {"propNum", gift.num},     {"addtime", PD::getServerTime() / 1000}};
-    putFirst(received_, mine);
-    if (accid_ == PD::user.accid) putFirst(given_, mine);
+    ++comboCount_;
+    playingEffects_ += effectPlays;
+    const Json record{{"sex", PD::user.sex},     {"figure_url", PD::user.headUrl},       {"nickname", PD::user.nick},
+                      {"accid", PD::user.accid}, {"picFrameId", PD::user.picFrameId},    {"propId", gift.id},
+                      {"propNum", gift.num},     {"addtime", PD::getServerTime() / 1000}};
+    prepend(received_, record);
+    if (accid_ == PD::user.accid) prepend(given_, record);
     showReceived();
     if (const PlainRow* row = GD::giftData[gift.id])
         Events::dispatch(
@@ -93,26 +94,26 @@ void ProfileGifts::onSent(const GiftChoice& gift, bool plays) {
 
 void ProfileGifts::showCombo() {
     auto label = view().node("Text_lianji");
-    view().setText("Text_lianji", "×" + std::to_string(count_));
+    view().setText("Text_lianji", "×" + std::to_string(comboCount_));
     label->stopActions();
     label->setScale(1);
     label->setOpacity(255);
-    label->setVisible(count_ > 0);
+    label->setVisible(comboCount_ > 0);
     label->run(
         Act::sequence({Act::scaleTo(0.1, 1.3), Act::scaleTo(0.1, 1), Act::wait(2), Act::fadeOut(0.8), Act::hide()}));
-    if (count_ == 0) return;
-    auto left = view().node<Bar>("progressBar");
-    left->setVisible(true);
-    left->setPercent(100);
-    left->animateTo(0, kCombo, [this] { endCombo(); });
+    if (comboCount_ == 0) return;
+    auto countdown = view().node<Bar>("progressBar");
+    countdown->setVisible(true);
+    countdown->setPercent(100);
+    countdown->animateTo(0, kComboSeconds, [this] { endCombo(); });
 }
 
 void ProfileGifts::endCombo() {
     view().setVisible("progressBar", false);
     view().setText("giveText", "送礼物");
     combo_.reset();
-    count_ = 0;
-    if (page_->visible() && playingEffects_ == 0 && reopensPicker_) choose();
+    comboCount_ = 0;
+    if (page_->visible() && playingEffects_ == 0 && reopensPicker_) openPicker();
 }
 
 void ProfileGifts::showReceived() {

@@ -1,6 +1,6 @@
 #pragma once
-// The gifts on a profile's first page: what the player got last, and the button that gives another one. For three seconds
-// after a gift, each tap on it gives the same again.
+// The gifts on a profile's first page: the last ones that the player has received, and the button that sends another
+// one. For three seconds after a gift, each tap on the button sends the same gift again (a combo).
 
 #include <optional>
 
@@ -10,14 +10,16 @@
 class ProfileGifts {
 public:
     void build(BaseGame* page, const std::string& accid);
+    // No gift can be sent before this call.
     void setPlayer(const ChatPlayer& player, int64_t skin) {
-        player_ = player, skin_ = skin;
-    }  // nothing can be given before
+        player_ = player;
+        skin_ = skin;
+    }
 
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }
-    void choose();
-    void onSent(const GiftChoice& gift, bool plays);
+    void openPicker();
+    void onSent(const GiftChoice& gift, bool effectPlays);
     void showCombo();
     void endCombo();
     void showReceived();
@@ -27,9 +29,9 @@ private:
     std::optional<ChatPlayer> player_;
     int64_t skin_ = 0;
     GiftSender sender_;
-    Json received_ = Json::list(), given_ = Json::list();  // by the player, the latest first
+    Json received_ = Json::list(), given_ = Json::list();  // gifts of the profile's player, the latest first
     std::optional<GiftChoice> combo_;
-    int count_ = 0, playingEffects_ = 0;  // gifts of the combo; effects
-    ProfileStrip places_;                 // for what was received
-    bool reopensPicker_ = true;           // the picker comes back by itself, unless money was short
+    int comboCount_ = 0, playingEffects_ = 0;  // gifts in the combo; effects that are playing
+    ProfileStrip places_;                      // of the received gifts
+    bool reopensPicker_ = true;  // whether the picker opens after the combo; not if the player's money was short
 };

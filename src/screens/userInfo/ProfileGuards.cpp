@@ -13,13 +13,14 @@
 #include "src/screens/userInfo/Texts.h"
 
 namespace {
-constexpr int kPage = 1600100, kOnBoard = 30;
-constexpr double kClose = 150;               // points from seat to seat
-constexpr int kShortName = 8, kCutName = 6;  // in closer ones: what fits, and what is kept of more
+constexpr int kPage = 1600100, kBoardSize = 30;
+constexpr double kMinStepForFullNames = 150;  // distance between two seats, in points
+// If the seats are closer, names up to the first width are shown in full, and longer ones are cut to the second.
+constexpr int kMaxShortName = 8, kCutNameWidth = 6;
 
-int widthOf(const std::string& name, double step) {
-    if (step >= kClose) return kGuardNameWidth;
-    return AM::fmtStrByte(name, kShortName) == AM::fmtStrByte(name, -1) ? kShortName : kCutName;
+int nameWidthFor(const std::string& name, double step) {
+    if (step >= kMinStepForFullNames) return kGuardNameWidth;
+    return AM::fmtStrByte(name, kMaxShortName) == AM::fmtStrByte(name, -1) ? kMaxShortName : kCutNameWidth;
 }
 }  // namespace
 
@@ -28,7 +29,7 @@ void showGuard(const ByName& row, const Json& guard, int nameWidth) {
     row.setText("guard", AM::formatValue(guard["guard"].number(), {.digit = 1, .type = AM::Rounding::down}));
 }
 Json guardRankRequest(const std::string& accid) {
-    return {{"page_num", 1}, {"page_size", kOnBoard}, {"_accid", accid}};
+    return {{"page_num", 1}, {"page_size", kBoardSize}, {"_accid", accid}};
 }
 
 void ProfileGuards::build(BaseGame* page, const std::string& accid) {
@@ -41,8 +42,8 @@ void ProfileGuards::build(BaseGame* page, const std::string& accid) {
     view().onTap("pjRect1/whBtn",
                  [this] { showRules(page_, LG::userinfoTip::guardTitle, LG::userinfoTip::shouhuzhiTip); });
     view().onTap(
-        "heartBtn", [this] { light(); }, 0.5);
-    for (const char* right : {"heartBtn", "whBtn", "jtBtn", "tiers"}) AM::setPos(view().node(right), {1, 0});
+        "heartBtn", [this] { lightHeart(); }, 0.5);
+    for (const char* button : {"heartBtn", "whBtn", "jtBtn", "tiers"}) AM::setPos(view().node(button), {1, 0});
     seats_.build({.page = page,
                   .card = "pjRect1",
                   .placePrefix = "guardCell",
@@ -58,7 +59,7 @@ void ProfileGuards::show(const Json& guards) {
     if (accid_ == PD::user.accid) view().setText("noGuards", LG::userinfoTip::noOwnGuards);
     seats_.show(int(guards.size()), [&](Node* seat, int index) {
         const Json& guard = guards[size_t(index)];
-        showGuard(ByName(seat), guard, widthOf(guard["nickname"].text(), seats_.step()));
+        showGuard(ByName(seat), guard, nameWidthFor(guard["nickname"].text(), seats_.step()));
     });
 }
 
@@ -68,19 +69,19 @@ void ProfileGuards::setLit(bool lit) {
 }
 
 void ProfileGuards::refresh() {
-    auto answered = [this](const Reply& reply) {
+    auto onReply = [this](const Reply& reply) {
         if (reply.ok()) show(reply.data()["list"]);
     };
-    Machine::requestMsg("guardRank", guardRankRequest(accid_), ifValid(page_, answered), {.withAnimi = false});
+    Machine::requestMsg("guardRank", guardRankRequest(accid_), ifValid(page_, onReply), {.withAnimi = false});
 }
 
-void ProfileGuards::light() {
+void ProfileGuards::lightHeart() {
     if (accid_ == PD::user.accid) return TipMg::showTip(LG::userinfoTip::spotGuardTip);
-    auto answered = [this](const Reply& reply) {
+    auto onReply = [this](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         TipMg::showTip(LG::userinfoTip::shouhuzhiZJ + reply.data()["addGuard"].text());
         setLit(true);
         refresh();
     };
-    Machine::requestMsg("spot_guard", {{"_accid", accid_}}, ifValid(page_, answered));
+    Machine::requestMsg("spot_guard", {{"_accid", accid_}}, ifValid(page_, onReply));
 }

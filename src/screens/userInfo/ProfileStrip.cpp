@@ -25,9 +25,9 @@ CheckedPtr<Node> ProfileStrip::nodeAt(int index) const {
 
 void ProfileStrip::show(int count, const std::function<void(Node* place, int index)>& fill) const {
     for (int i = 0; i < placeCount_; ++i) {
-        const bool there = i < count;
-        nodeAt(i)->setVisible(there);
-        nodeAt(i)->child("line")->setVisible(there && i + 1 < std::min(count, placeCount_));
-        if (there) fill(nodeAt(i), i);
+        const bool isUsed = i < count;
+        nodeAt(i)->setVisible(isUsed);
+        nodeAt(i)->child("line")->setVisible(isUsed && i + 1 < std::min(count, placeCount_));
+        if (isUsed) fill(nodeAt(i), i);
     }
 }

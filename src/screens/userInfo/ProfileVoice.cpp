@@ -13,8 +13,9 @@ namespace {
 constexpr int kPage = 1600100, kWaves = 3;
 constexpr double kWaveSeconds = 0.4;
 constexpr const char* kMusic = "sound/bg.mp3";
-enum ClipState { started = 1, ended, cancelled };  // what the phone tells of it
+enum ClipState { started = 1, ended, cancelled };  // reported by the phone
 
+// On Android, the phone pauses the music itself.
 bool mustPauseMusic() { return !Machine::IsAndroid() && PM.isPlayMusic; }
 }  // namespace
 
@@ -35,12 +36,12 @@ void ProfileVoice::build(BaseGame* page, const std::string& accid) {
 void ProfileVoice::show(const std::string& address, int status, int64_t seconds) {
     const auto review = AM::Review(status);
     address_ = address;
-    const bool passed = review == AM::Review::passed, waits = own_ && review == AM::Review::waiting;
-    const bool there = !address.empty() && (passed || waits);
+    const bool passed = review == AM::Review::passed, inReview = own_ && review == AM::Review::waiting;
+    const bool isPlayable = !address.empty() && (passed || inReview);
     view().setVisible("voiceBtn", own_);
-    view().setVisible("voiceBtn2", there);
-    view().setVisible("voiceTip", own_ && !there);
-    view().setVisible("voiveChecking", there && waits);
+    view().setVisible("voiceBtn2", isPlayable);
+    view().setVisible("voiceTip", own_ && !isPlayable);
+    view().setVisible("voiveChecking", isPlayable && inReview);
     view().setText("voiceTime", std::to_string(seconds) + "''");
 }
 
@@ -49,7 +50,7 @@ void ProfileVoice::showPlayCount(const Json& total) {
 }
 
 void ProfileVoice::record() {
-    auto recorded = [this](const Reply& reply) {
+    auto onRecorded = [this](const Reply& reply) {
         const std::string address = reply["audioUrl"].text();
         if (address.empty()) return;
         const int seconds = int(reply["audioTime"].integer() / 1000);
@@ -57,15 +58,15 @@ void ProfileVoice::record() {
             {.scene = AM::Upload::voice, .filePath = address, .audioDuration = seconds},
             ifValid(page_, [this, address, seconds](AM::Review result) { show(address, int(result), seconds); }));
     };
-    Machine::requestMsg("recording", {}, ifValid(page_, recorded));
+    Machine::requestMsg("recording", {}, ifValid(page_, onRecorded));
 }
 
-// The phone answers when the clip begins, and again when it has ended.
+// The phone answers when the recording begins to play, and again when it has ended.
 void ProfileVoice::play(bool on) {
     if (on && mustPauseMusic()) Sound::stopMusic();
     playRequested_ |= on;
-    auto told = [this](const Reply& reply) { applyState(int(reply["code"].integer())); };
-    Machine::requestMsg("setRecording", {{"isPlay", int(on)}, {"audioUrl", address_}}, ifValid(page_, told));
+    auto onState = [this](const Reply& reply) { applyState(int(reply["code"].integer())); };
+    Machine::requestMsg("setRecording", {{"isPlay", int(on)}, {"audioUrl", address_}}, ifValid(page_, onState));
 }
 
 void ProfileVoice::applyState(int state) {
@@ -82,10 +83,10 @@ void ProfileVoice::applyState(int state) {
         view().setPicture("voiceHu", "hp_speak" + std::to_string(1 + wave++ % kWaves) + ".png");
     });
     if (own_ || state != started) return;
-    auto counted = [this](const Reply& reply) {
+    auto onReply = [this](const Reply& reply) {
         if (reply.ok()) showPlayCount(reply.data()["total"]);
     };
-    Machine::requestMsg("add_audio_playback", {{"toAccid", accid_}}, ifValid(page_, counted));
+    Machine::requestMsg("add_audio_playback", {{"toAccid", accid_}}, ifValid(page_, onReply));
 }
 
 void ProfileVoice::stop() {

@@ -1,6 +1,6 @@
 #pragma once
-// A player's voice on the profile's first page: a recording that everybody can play once it has passed its review. Its owner
-// records it here.
+// A player's voice recording on the profile's first page. Everybody can play it once it has passed its review. Its
+// owner records it here.
 
 #include "src/parts/windows/BaseGame.h"
 
@@ -9,7 +9,7 @@ public:
     void build(BaseGame* page, const std::string& accid);
     void show(const std::string& address, int status, int64_t seconds);
     void showPlayCount(const Json& total);
-    void stop();  // the page goes
+    void stop();  // call this when the page closes
 
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }
@@ -19,6 +19,6 @@ private:
     BaseGame* page_ = nullptr;
     std::string accid_, address_;
     bool own_ = false, playing_ = false;
-    bool playRequested_ = false;  // to play, and not heard of its end
-    int waveTimer_ = 0;           // the timer that moves them
+    bool playRequested_ = false;  // the phone is to play, and hasn't reported the end
+    int waveTimer_ = 0;           // animates the sound waves
 };

@@ -1,5 +1,5 @@
-// The profile's page of relations: the player in the middle, the dearest on the balcony, and ten places for friends, which
-// players fill as they like on their own profile.
+// The profile's page of relations: the player in the middle, their partner on the balcony, and ten places for friends.
+// On their own profile, players choose who is shown in these places.
 
 #include <algorithm>
 #include <optional>
@@ -24,21 +24,21 @@
 #include "src/screens/userInfo/Texts.h"
 
 namespace {
-constexpr int kPage = 1601013, kChooserPage = 1601014, kPlaces = 10, kDearest = 0;
-constexpr int kTakenAway = 100;  // added to a place's number in the analytics
+constexpr int kPage = 1601013, kChooserPage = 1601014, kPlaces = 10, kPartnerPlace = 0;
+constexpr int kClearOffset = 100;  // added to a place's number in the analytics
 constexpr int kNameWidth = 10;
 constexpr double kTapGapSeconds = 0.5, kRowGap = 5;
 constexpr Color kKindColors[] = {{194, 42, 92}, {106, 50, 192}, {27, 98, 170}, {15, 107, 84}};
-constexpr const char* kFriends = "ucenter_friends";
-constexpr const char* kMap = "spine/userinfo/renwuguanxi";
+constexpr const char* kFriendsLink = "ucenter_friends";
+constexpr const char* kEffects = "spine/userinfo/renwuguanxi";
 
-// The worn skin lies round the portrait, from its tail to its head.
+// The path of the player's snake around the portrait, from tail to head.
 const std::vector<Vec2> kSnakePath{{-6, 60},   {2, 38},    {8, 27},    {18, 21},  {34, 19},  {50, 21},   {60, 27},
                                    {72, 39},   {83, 50},   {100, 55},  {111, 44}, {126, 39}, {146, 35},  {166, 34},
                                    {186, 37},  {205, 43},  {223, 52},  {241, 67}, {254, 82}, {265, 104}, {271, 127},
                                    {271, 155}, {265, 178}, {250, 202}, {248, 220}};
 
-// Which of the player's relations shall stand in a place?
+// The window in which the player chooses which relation is shown in a place.
 class RelationShowPanel : public BaseGame {
 public:
     explicit RelationShowPanel(const Json& para) : location_(para["location"].integer()), candidates_(para["list"]) {}
@@ -71,12 +71,12 @@ private:
     void assignPlace(Node* button, const Json& accid) {
         Machine::trackPage(kChooserPage, GPD::TYPE_CLICK, "1");
         if (!AM::getButtonState(kTapGapSeconds)) return;
-        auto placed = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             TipMg::showTip(reply.ok() ? LG::userinfoTip::showSucceed : reply.message());
             if (reply.ok()) decide(true);
         };
         Machine::claim(button, "ucenter_set_location", {{"location", location_}, {"otherAccid", accid}},
-                       {.show = placed, .others = node("scroll")});
+                       {.show = onReply, .others = node("scroll")});
     }
 
     const int64_t location_;
@@ -99,22 +99,22 @@ public:
                     kSnakePath);
         if (card.exists()) {
             AM::PlayerCard player(card);
-            player.accid.clear();  // a tap leads nowhere: this is their profile
+            player.accid.clear();  // a tap must not open this profile again
             AM::showHead(self.node("head"), player);
             self.setText("Text_nickname", AM::fmtStrByte(player.nickname, kNameWidth, true));
         }
-        for (int place = kDearest; place <= kPlaces; ++place)
+        for (int place = kPartnerPlace; place <= kPlaces; ++place)
             node(nameOf(place))->onClick([this, place] { onPlaceTapped(place); });
         for (int place = 1; place <= kPlaces; ++place)
             at(place).node("Button_cancel")->onClick([this, place] { clear(place); });
-        if (const Json friends = cachedReply(kFriends); friends.exists()) applyFriends(friends);
+        if (const Json friends = cachedReply(kFriendsLink); friends.exists()) applyFriends(friends);
         else {
             showAll();
             loadShown();
         }
         loadCandidates({});
-        AM::addSpine(node("Node_eff1"), kMap, {.playName = "aixing", .pos = Vec2{}});
-        AM::addSpine(node("Node_eff2"), kMap, {.playName = "shandian", .pos = Vec2{}});
+        AM::addSpine(node("Node_eff1"), kEffects, {.playName = "aixing", .pos = Vec2{}});
+        AM::addSpine(node("Node_eff2"), kEffects, {.playName = "shandian", .pos = Vec2{}});
     }
 
 private:
@@ -123,106 +123,109 @@ private:
     bool own() const { return accid_ == PD::user.accid; }
     const Json* shownAt(int place) const {
         const auto found =
-            std::ranges::find(shown_, place, [](const Json& one) { return one["location"].integer(-1); });
+            std::ranges::find(shown_, place, [](const Json& relation) { return relation["location"].integer(-1); });
         return found == shown_.end() ? nullptr : &*found;
     }
 
     Json cachedReply(const char* link) const { return window_ ? window_->cachedReply(link) : Json(); }
     void applyFriends(const Json& data) {
         shown_.clear();
-        for (const Json& one : data["list"]) shown_.push_back(one);
+        for (const Json& relation : data["list"]) shown_.push_back(relation);
         showAll();
     }
     void loadShown() {
-        auto answered = [this, number = ++requestNumber_](const Reply& reply) {
+        auto onReply = [this, number = ++requestNumber_](const Reply& reply) {
             if (number != requestNumber_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            if (window_) window_->storeReply(kFriends, reply.data());
+            if (window_) window_->storeReply(kFriendsLink, reply.data());
             applyFriends(reply.data());
         };
-        auto ask = [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, ifValid(this, answered)); };
-        loadWithRetry(this, ask, {}, [this] { return cachedReply(kFriends).exists(); });
+        auto request = [=, this] {
+            Machine::requestMsg(kFriendsLink, {{"other_accid", accid_}}, ifValid(this, onReply));
+        };
+        loadWithRetry(this, request, {}, [this] { return cachedReply(kFriendsLink).exists(); });
     }
-    // `then`: a tap waits for them.
+    // With `then`, a loading overlay is shown until the relations have come, and `then` is called.
     void loadCandidates(std::function<void()> then) {
         const bool awaited = bool(then);
-        auto answered = [this, then = std::move(then)](const Reply& reply) {
+        auto onReply = [this, then = std::move(then)](const Reply& reply) {
             if (!reply.ok()) return;
             candidates_ = reply.data()["list"].size() > 0 ? reply.data()["list"] : Json::list();
             if (then) then();
         };
-        Machine::requestMsg("ucenter_friend_select", Json::object(), ifValid(this, answered), {.withAnimi = awaited});
+        Machine::requestMsg("ucenter_friend_select", Json::object(), ifValid(this, onReply), {.withAnimi = awaited});
     }
 
     void showAll() {
-        for (int place = kDearest; place <= kPlaces; ++place) show(place, shownAt(place));
+        for (int place = kPartnerPlace; place <= kPlaces; ++place) show(place, shownAt(place));
     }
-    void show(int place, const Json* one) {
+    void show(int place, const Json* relation) {
         const ByName slot = at(place);
-        const bool dearest = place == kDearest;
-        node(nameOf(place))->setTouchEnabled(!one && own());
-        slot.setVisible("head", one);
-        slot.setVisible("yuan_add", !one && own());
-        slot.setVisible("yuan_other", !one && !own());
-        slot.setVisible("Image_di", one || (dearest && own()));
-        if (one) {
-            const AM::PlayerCard player(*one);
+        const bool isPartner = place == kPartnerPlace;
+        node(nameOf(place))->setTouchEnabled(!relation && own());
+        slot.setVisible("head", relation);
+        slot.setVisible("yuan_add", !relation && own());
+        slot.setVisible("yuan_other", !relation && !own());
+        slot.setVisible("Image_di", relation || (isPartner && own()));
+        if (relation) {
+            const AM::PlayerCard player(*relation);
             AM::showHead(slot.node("head"), player);
             slot.setText("Text_nickname", AM::fmtStrByte(player.nickname, kNameWidth, true));
-        } else if (dearest) {
+        } else if (isPartner) {
             slot.setText("Text_nickname", LG::noPlayer);
         }
-        if (dearest) return;
-        slot.setVisible("open", one);
-        slot.setVisible("closed", !one);
-        slot.setVisible("Image_empty", !one);
-        slot.setVisible("Text_empty", !one && own());
-        slot.setVisible("Button_cancel", one && own());
-        if (!one) return;
-        const int kind = RelationKinds::of(*one);
+        if (isPartner) return;
+        slot.setVisible("open", relation);
+        slot.setVisible("closed", !relation);
+        slot.setVisible("Image_empty", !relation);
+        slot.setVisible("Text_empty", !relation && own());
+        slot.setVisible("Button_cancel", relation && own());
+        if (!relation) return;
+        const int kind = RelationKinds::of(*relation);
         slot.setPicture("Image_di", "relation_namebg_" + std::to_string(kind) + ".png");
         slot.setText("Text_type", LG::socialContact::friendName[kind - 1]);
         slot.node<Text>("Text_type")->setColor(kKindColors[kind - 1]);
     }
 
-    // The dot is sent although the guard drops the tap.
-    static bool acceptTap(int what) {
+    // Reports the tap to the analytics even if the click guard blocks it.
+    static bool acceptTap(int trackId) {
         AM::playSound(TM::CLICK_BUT);
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(what));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(trackId));
         return AM::getButtonState(kTapGapSeconds);
     }
 
     void onPlaceTapped(int place) {
         if (!acceptTap(place)) return;
-        if (place == kDearest) return TipMg::showTip(LG::userinfoTip::noLover);
-        auto choose = [this, place] {
-            if (candidates_->size() == 0) return TipMg::showTip(LG::userinfoTip::noEveryrelation);
-            auto decided = [this](const Json& placed) {
-                if (placed.flag()) loadShown();
-            };
-            if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}},
-                                             ProfileWindow::stage(this)))
-                chooser->whenDecided(ifValid(this, decided));
+        if (place == kPartnerPlace) return TipMg::showTip(LG::userinfoTip::noLover);
+        if (candidates_) openChooser(place);
+        else loadCandidates([this, place] { openChooser(place); });
+    }
+    void openChooser(int place) {
+        if (candidates_->size() == 0) return TipMg::showTip(LG::userinfoTip::noEveryrelation);
+        auto onDecided = [this](const Json& isPlaced) {
+            if (isPlaced.flag()) loadShown();
         };
-        candidates_ ? choose() : loadCandidates(choose);
+        if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}},
+                                         ProfileWindow::popupParent(this)))
+            chooser->whenDecided(ifValid(this, onDecided));
     }
 
     void clear(int place) {
-        if (!acceptTap(kTakenAway + place)) return;
-        auto cleared = [this, place](const Reply& reply) {
+        if (!acceptTap(kClearOffset + place)) return;
+        auto onReply = [this, place](const Reply& reply) {
             TipMg::showTip(reply.ok() ? LG::userinfoTip::cancelshowSucceed : reply.message());
             if (!reply.ok()) return;
-            if (const Json* one = shownAt(place)) shown_.erase(shown_.begin() + (one - shown_.data()));
+            if (const Json* relation = shownAt(place)) shown_.erase(shown_.begin() + (relation - shown_.data()));
             showAll();
         };
         Machine::claim(at(place).node("Button_cancel"), "ucenter_set_location",
-                       {{"location", place}, {"otherAccid", ""}}, {.show = cleared});
+                       {{"location", place}, {"otherAccid", ""}}, {.show = onReply});
     }
 
     const std::string accid_;
-    ProfileWindow* window_ = nullptr;  // which holds the page
-    std::vector<Json> shown_;          // with their `location`
-    std::optional<Json> candidates_;   // the player's relations; none before they have come
+    ProfileWindow* window_ = nullptr;  // null if the page is not in a profile
+    std::vector<Json> shown_;          // the relations in the places, with their `location`
+    std::optional<Json> candidates_;   // relations that the player can choose from; no value until they have come
     int requestNumber_ = 0;
 };
 

@@ -1,4 +1,5 @@
-// The gift picker: which gift, and how many? It sends nothing itself: the screen that opened it hears UPDATE_SEND_GIFT.
+// The gift picker, in which the player chooses a gift and how many. It sends nothing itself: the screen that has opened
+// it receives UPDATE_SEND_GIFT.
 
 #include <algorithm>
 #include <vector>
@@ -25,13 +26,15 @@
 
 namespace {
 enum Tab { shop = 1, bag };
-constexpr int kPages[] = {1600104, 1601015, 1601900};  // opened by: profile, relations, chat. The bag's is the next one
+// Analytics numbers of the shop tab, if the profile, the relations or the chat has opened the picker. The bag tab has
+// the next number.
+constexpr int kPages[] = {1600104, 1601015, 1601900};
 constexpr int kPreselected = 40000, kMaxCount = 999999;
 constexpr int kGold = 2, kNeverSold = 3;
 constexpr double kTypedDelay = 0.5, kDay = 86400;
-constexpr int64_t kPlainSkin = 1;  // of whom only a name is known
-constexpr double kReceiver = 1.1;
-constexpr Color kChosen{255, 116, 2}, kOther{153, 153, 153};
+constexpr int64_t kPlainSkin = 1;  // if only the receiver's name is known
+constexpr double kReceiverScale = 1.1;
+constexpr Color kChosenColor{255, 116, 2}, kOtherColor{153, 153, 153};
 
 struct Gift {
     explicit Gift(const Json& row)
@@ -46,30 +49,31 @@ struct Gift {
     int64_t id, num;
     int costType;
     int64_t charm;
-    std::string name;  // of what is sold
+    std::string name;  // empty if the table of items has it
     double price;
     bool expires;
 };
 
-// Those that run out lie together, one after the other in the bag; those that stay have each a place of their own.
+// Counts adjacent gifts of the same kind together if they expire.
 std::vector<Gift> giftsInBag() {
-    std::vector<Gift> rows;
+    std::vector<Gift> gifts;
     for (const Json& entry : PD::bagGiftData) {
         if (PD::secondsUntil(entry["endTime"].integer(-1)) == 0) continue;
         const Gift gift(entry);
-        if (gift.expires && !rows.empty() && rows.back().isSameAs(gift)) rows.back().num += gift.num;
-        else rows.push_back(gift);
+        if (gift.expires && !gifts.empty() && gifts.back().isSameAs(gift)) gifts.back().num += gift.num;
+        else gifts.push_back(gift);
     }
-    return rows;
+    return gifts;
 }
 
+// Returns the time until the first gifts of this kind expire.
 std::string timeLeft(int64_t id) {
-    double least = 0;
+    double shortest = 0;
     for (const Json& entry : PD::bagGiftData) {
         const auto left = double(PD::secondsUntil(entry["endTime"].integer()));
-        if (entry["id"].integer() == id && left > 0 && (least == 0 || left < least)) least = left;
+        if (entry["id"].integer() == id && left > 0 && (shortest == 0 || left < shortest)) shortest = left;
     }
-    return least >= kDay ? std::to_string(int(least / kDay)) + LG::day : AM::fmTime2(least);
+    return shortest >= kDay ? std::to_string(int(shortest / kDay)) + LG::day : AM::fmTime2(shortest);
 }
 
 class SendGiftPanel : public BaseGame {
@@ -80,23 +84,23 @@ public:
         load("userinfo/homePage/sendGift.csb");
         setName("SendGiftPanel");
         AM::nodeAction(node("Panel_bottom"), 2);
-        for (const char* left : {"tab_1", "tab_2"}) AM::setPos(node(left), {-1, 0});
-        for (const char* right : {"gold", "diamonds", "btn_close"}) AM::setPos(node(right), {1, 0});
+        for (const char* button : {"tab_1", "tab_2"}) AM::setPos(node(button), {-1, 0});
+        for (const char* button : {"gold", "diamonds", "btn_close"}) AM::setPos(node(button), {1, 0});
         node("sparks")->run(Act::forever(Act::sequence({Act::fadeTo(0.9, 90), Act::fadeTo(0.9, 255)})));
-        for (const char* way : {"touch", "btn_close"})
-            onTap(way, [this] {
+        for (const char* button : {"touch", "btn_close"})
+            onTap(button, [this] {
                 if (canBack_) close();
             });
         for (int tab : {shop, bag}) onTap("tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
-        auto toGold = [this] { Panels::open("ActCenterPanel", {{"selType", -1}}, this); };
-        auto toDiamonds = [this] { Panels::open("ShopPanel", {}, this); };
-        for (const char* way : {"gold", "btn_gold"}) onTap(way, toGold);
-        for (const char* way : {"diamonds", "btn_diamonds"}) onTap(way, toDiamonds);
+        auto openGoldSource = [this] { Panels::open("ActCenterPanel", {{"selType", -1}}, this); };
+        auto openDiamondShop = [this] { Panels::open("ShopPanel", {}, this); };
+        for (const char* button : {"gold", "btn_gold"}) onTap(button, openGoldSource);
+        for (const char* button : {"diamonds", "btn_diamonds"}) onTap(button, openDiamondShop);
         onTap("Button_send", [this] { send(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
         listen(TM::UPDATE_BAG_GIFT_LIST, [this] { refreshBagShow(); });
-        showSnakeAt(node("receiver"), para_["skin"].integer(kPlainSkin), kReceiver);
+        showSnakeAt(node("receiver"), para_["skin"].integer(kPlainSkin), kReceiverScale);
         showMoney();
         buildCount();
         buildList();
@@ -108,8 +112,8 @@ private:
         std::vector<Gift> gifts;
         int chosen = -1;
         void preselect() {
-            const auto first = std::ranges::find(gifts, kPreselected, &Gift::id);
-            if (chosen < 0 && first != gifts.end()) chosen = int(first - gifts.begin());
+            const auto preselected = std::ranges::find(gifts, kPreselected, &Gift::id);
+            if (chosen < 0 && preselected != gifts.end()) chosen = int(preselected - gifts.begin());
         }
     };
     Page& page() { return pages_[tab_ - 1]; }
@@ -126,8 +130,8 @@ private:
                       .number = node("number"),
                       .changed = [this](int count) { showCount(count); },
                       .typing =
-                          [this](bool on) {
-                              if (on) canBack_ = false;
+                          [this](bool isTyping) {
+                              if (isTyping) canBack_ = false;
                               else after(kTypedDelay, [this] { canBack_ = true; });
                           }});
     }
@@ -156,42 +160,43 @@ private:
     }
 
     void showGift(ListCell& cell, const Gift& gift) {
-        const bool toBuy = tab_ == shop, sold = gift.costType != kNeverSold;
+        const bool inShop = tab_ == shop, isSold = gift.costType != kNeverSold;
         const Item* item = GD::items[gift.id];
         if (item) cell.setPicture("icon", item->icon + ".png");
-        cell.setText("name", !gift.name.empty() ? gift.name : item ? AM::plainName(item->itemName) : "");
+        const std::string itemName = item ? AM::plainName(item->itemName) : "";
+        cell.setText("name", gift.name.empty() ? itemName : gift.name);
         cell.setText("charm", LG::userinfoTip::mlValueAdd + std::to_string(gift.charm));
         cell.setVisible("chosen", cell.idx == page().chosen);
-        cell.setVisible("coin", toBuy && sold);
+        cell.setVisible("coin", inShop && isSold);
         cell.setPicture("coin", gift.costType == kGold ? "kit/icon-coin" : "kit/icon-diamond");
-        cell.setText("cost", !toBuy ? std::to_string(gift.num) + LG::playGiftTip::pieces
-                             : sold ? Json(gift.price).text()
-                                    : std::string(LG::userinfoTip::activeGet));
+        if (!inShop) cell.setText("cost", std::to_string(gift.num) + LG::playGiftTip::pieces);
+        else cell.setText("cost", isSold ? Json(gift.price).text() : std::string(LG::userinfoTip::activeGet));
         cell.setVisible("left", gift.expires);
         if (gift.expires) cell.setText("left/time", timeLeft(gift.id));
     }
 
-    // The choice stays with its gift; when that is gone, with its place.
+    // Keeps the chosen gift, or its place if the gift is gone.
     void refreshBagShow() {
-        Page& mine = pages_[bag - 1];
-        const std::vector<Gift> before = std::exchange(mine.gifts, giftsInBag());
-        if (mine.chosen >= 0) {
-            const Gift& old = before[size_t(mine.chosen)];
-            const auto again =
-                std::ranges::find_if(mine.gifts, [&old](const Gift& gift) { return gift.isSameAs(old); });
-            mine.chosen = again != mine.gifts.end() ? int(again - mine.gifts.begin())
-                                                    : std::min(mine.chosen, int(mine.gifts.size()) - 1);
+        Page& bagPage = pages_[bag - 1];
+        const std::vector<Gift> oldGifts = std::exchange(bagPage.gifts, giftsInBag());
+        if (bagPage.chosen >= 0) {
+            const Gift& old = oldGifts[size_t(bagPage.chosen)];
+            const auto sameGift =
+                std::ranges::find_if(bagPage.gifts, [&old](const Gift& gift) { return gift.isSameAs(old); });
+            bagPage.chosen = sameGift != bagPage.gifts.end() ? int(sameGift - bagPage.gifts.begin())
+                                                             : std::min(bagPage.chosen, int(bagPage.gifts.size()) - 1);
         }
-        mine.preselect();
-        tab_ == bag ? showPage() : resetCount();
+        bagPage.preselect();
+        if (tab_ == bag) showPage();
+        else resetCount();
     }
 
     void changeTab(int tab) {
         tab_ = tab;
-        for (int each : {shop, bag}) {
-            const std::string name = "tab_" + std::to_string(each);
-            node<Button>(name)->setEnabled(each != tab);
-            node<Text>(name + "/title")->setColor(each == tab ? kChosen : kOther);
+        for (int i : {shop, bag}) {
+            const std::string name = "tab_" + std::to_string(i);
+            node<Button>(name)->setEnabled(i != tab);
+            node<Text>(name + "/title")->setColor(i == tab ? kChosenColor : kOtherColor);
         }
         showPage();
         const int source = int(para_["source"].integer(1));
@@ -222,28 +227,29 @@ private:
         showRare();
     }
 
-    // What is chosen stands in the spotlight; a rare gift plays there, and a banner says what it brings.
+    // Shows the chosen gift in the spotlight. A rare gift is animated, and a banner names the item that comes with it.
     void showRare() {
         const Gift* gift = chosen();
         const Item* item = gift ? GD::items[gift->id] : nullptr;
         const PlainRow* rare = gift ? GD::giftAnimi[gift->id] : nullptr;
         node("Node_centerAnimi")->removeChildren();
-        Skeleton* show = nullptr;
+        Skeleton* animation = nullptr;
         if (rare) {
             const Json& offset = (*rare)["offset"];
-            show = AM::addSpine(
+            animation = AM::addSpine(
                 node("Node_centerAnimi"), (*rare)["animiPath"].text(),
                 {.playName = (*rare)["bigName"].text(), .pos = Vec2{-offset[0].number(), -offset[1].number()}});
         }
-        setVisible("hero", item && !show);
+        setVisible("hero", item && !animation);
         setVisible("none", !gift && !page().gifts.empty());
-        if (gift && !show) setPicture("hero", "gift-large_" + std::to_string(gift->id));
-        for (const char* part : {"banner", "rare", "tips"}) setVisible(part, show);
-        setVisible("receiver", !show);
-        if (!show) return;
+        if (gift && !animation) setPicture("hero", "gift-large_" + std::to_string(gift->id));
+        for (const char* part : {"banner", "rare", "tips"}) setVisible(part, animation);
+        setVisible("receiver", !animation);
+        if (!animation) return;
         setText("rareName", item ? AM::plainName(item->itemName) : "");
         const PlainRow* row = GD::giftData[gift->id];
-        const Item* extra = row ? GD::items[std::atoll((*row)["myItem"].text().c_str())] : nullptr;  // "42101-1"
+        // "42101-1": item and number
+        const Item* extra = row ? GD::items[std::atoll((*row)["myItem"].text().c_str())] : nullptr;
         for (const char* part : {"extra", "extraName"}) setVisible(part, extra);
         if (extra) setText("extraName", AM::plainName(extra->itemName));
     }
@@ -267,7 +273,7 @@ private:
     Page pages_[2];
     ListOf<Gift> list_;
     CountStepper count_;
-    bool canBack_ = true;
+    bool canBack_ = true;  // false while the player types a number
 };
 Panels::Entry entry("SendGiftPanel", [](const Json& para) { return make<SendGiftPanel>(para); });
 }  // namespace

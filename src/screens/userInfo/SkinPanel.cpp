@@ -1,4 +1,4 @@
-// The theatre's wardrobe: what a player owns to wear, on rails: skins, themed skins, kill effects, pendants.
+// The profile's wardrobe: the skins, themed skins, kill effects and pendants that a player owns, each kind on a tab.
 
 #include <algorithm>
 
@@ -22,7 +22,7 @@
 
 namespace {
 constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
-constexpr double kSnakeScale = 0.8, kGlow = 14;  // of a costume, above its row
+constexpr double kSnakeScale = 0.8, kGlowHeight = 14;  // room above the first row, for glowing skins
 constexpr const char* kLink = "userinfo_skin_list";
 constexpr TabRow::TextColors kTabTextColors{{255, 255, 255}, {106, 108, 165}};
 
@@ -34,22 +34,22 @@ constexpr const char* kNames[kSections] = {LG::skinData::skin, LG::skinData::niS
 struct OwnedItem {
     explicit OwnedItem(const Json& record)
         : id(record["id"].integer()),
-          dress(record["dressNum"].integer()),
+          dressValue(record["dressNum"].integer()),
           level(record["lv"].integer()),
           name(record["name"].text()) {}
-    int64_t id, dress, level;
+    int64_t id, dressValue, level;
     std::string name;
 };
 
-// Without what this version of the game doesn't know, and the skin that everybody has.
+// Leaves out items that this version of the game doesn't know, and the skin that everybody has.
 std::vector<OwnedItem> ownedItems(const Json& data, Section section) {
-    std::vector<OwnedItem> pieces;
+    std::vector<OwnedItem> items;
     for (const Json& record : data[kLists[section]])
-        if (OwnedItem piece(record); AM::compareAppVer(piece.id)) pieces.push_back(piece);
-    if (section != skins) return pieces;
-    const auto base = std::ranges::find(pieces, kBaseSkin, &OwnedItem::id);
-    if (base != pieces.end()) pieces.erase(base);
-    return pieces;
+        if (OwnedItem item(record); AM::compareAppVer(item.id)) items.push_back(item);
+    if (section != skins) return items;
+    const auto base = std::ranges::find(items, kBaseSkin, &OwnedItem::id);
+    if (base != items.end()) items.erase(base);
+    return items;
 }
 
 class SkinPanel : public BaseGame {
@@ -63,12 +63,12 @@ public:
         setSelectTag(skins);
         ProfileWindow* window = ProfileWindow::of(this);
         if (window && window->cachedReply(kLink).exists()) return applyItems(window->cachedReply(kLink));
-        auto answered = [this, window](const Reply& reply) {
+        auto onReply = [this, window](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             if (window) window->storeReply(kLink, reply.data());
             applyItems(reply.data());
         };
-        loadWithRetry(this, [=, this] { Machine::requestMsg(kLink, {{"oaccid", accid_}}, ifValid(this, answered)); });
+        loadWithRetry(this, [=, this] { Machine::requestMsg(kLink, {{"oaccid", accid_}}, ifValid(this, onReply)); });
     }
     void onExit() override { Machine::trackPage(kPage, GPD::TYPE_CLOSE); }
 
@@ -89,35 +89,36 @@ private:
         if (section == themed) Machine::trackPage(kPage, GPD::TYPE_SHOW);
     }
 
-    // Once, when it is first looked at.
+    // Builds a section's list when its tab is first opened.
     void build(Section section) {
         if (!data_.exists() || built_[section]) return;
         built_[section] = true;
         auto host = node(nameOf("list_", section));
         AM::setSize(host, 3, {0, 1});  // down to the lower edge
         AM::setPos(host, {0, -0.5});
-        lists_[section].build({.host = host,
-                               .layout = section == themed ? "userinfo/skin/themed.csb" : "userinfo/skin/piece.csb",
-                               .columns = kColumns,
-                               .first = kGlow,
-                               .empty = node(nameOf("empty_", section))},
-                              [section](ListCell& cell, const OwnedItem& piece) { fill(cell, piece, section); });
+        lists_[section].build(
+            {.host = host,
+             .layout = section == themed ? "userinfo/skin/themed.csb" : "userinfo/skin/piece.csb",
+             .columns = kColumns,
+             .first = kGlowHeight,
+             .empty = node(nameOf("empty_", section))},
+            [section](ListCell& cell, const OwnedItem& ownedItem) { fill(cell, ownedItem, section); });
         lists_[section].show(ownedItems(data_, section), {.withAnimation = true, .from = {60, 0}});
     }
 
-    static void fill(ListCell& cell, const OwnedItem& piece, Section section) {
-        cell.setText("dressV", std::to_string(piece.dress));
+    static void fill(ListCell& cell, const OwnedItem& ownedItem, Section section) {
+        cell.setText("dressV", std::to_string(ownedItem.dressValue));
         if (section == skins || section == themed)
-            showSnakeAt(cell.node("Panel_skin"), piece.id, kSnakeScale, section == skins);
+            showSnakeAt(cell.node("Panel_skin"), ownedItem.id, kSnakeScale, section == skins);
         if (section == themed)
             return AM::setQuality(cell.node<Image>("skinTag"), cell.node<Image>("tagName"),
-                                  cell.node<Text>("Text_name"), piece.id);
-        cell.setText("Text_name", AM::plainName(piece.name));
+                                  cell.node<Text>("Text_name"), ownedItem.id);
+        cell.setText("Text_name", AM::plainName(ownedItem.name));
         cell.setVisible("Text_Lv", section == skins);
-        cell.setText("Text_Lv", "Lv" + std::to_string(piece.level));
+        cell.setText("Text_Lv", "Lv" + std::to_string(ownedItem.level));
         std::string icon;
-        if (section == effects) icon = AM::killSkinPicture(piece.id);
-        if (const Item* item = GD::items[piece.id]; item && section == pendants) icon = item->icon;
+        if (section == effects) icon = AM::killSkinPicture(ownedItem.id);
+        if (const Item* item = GD::items[ownedItem.id]; item && section == pendants) icon = item->icon;
         cell.setVisible("Image_icon", !icon.empty());
         if (!icon.empty()) cell.setPicture("Image_icon", icon + ".png");
     }

@@ -5,10 +5,10 @@
 #include "src/parts/widgets/ByName.h"
 
 namespace {
-constexpr int64_t kLastOld = 42008;                      // later ones keep all that moves in one animation
+constexpr int64_t kLastOldTitle = 42008;                 // later titles have one animation file for all their parts
 const std::string kFolder = "spine/userinfo/chenghao/";  // may be absent
 
-bool isOldTitle(int64_t id) { return id <= kLastOld; }
+bool isOldTitle(int64_t id) { return id <= kLastOldTitle; }
 std::string pictureOf(const Title& title) { return "ch_title" + title.icon + ".png"; }
 std::string animationOf(const Title& title) {
     return kFolder + (isOldTitle(title.id) ? "title_icon" : "title_jiemianAll_") + title.icon;

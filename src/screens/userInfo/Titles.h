@@ -1,5 +1,6 @@
 #pragma once
-// What a title looks like: an animation, or a picture. One that this version of the game can't show is in no list.
+// Shows players' titles, as animations or pictures. Lists leave out titles for which this version of the game has
+// neither.
 
 #include <cstdint>
 #include <string>
@@ -15,7 +16,7 @@ struct Title {
     std::string icon;
 };
 std::vector<Title> drawableTitles(const Json& list);
-// In a node of the layout userinfo/homePage/title.
+// `place` is a node with the layout userinfo/homePage/title.
 void showTitle(CheckedPtr<Node> place, const Title& title, bool moves = true);
-// What its owner's profile plays: `sky` over the whole window, `sign` in its corner.
+// Plays the animation that a title brings to its owner's profile: `sky` is over the whole window, `sign` in its corner.
 void playTitleScene(int64_t id, CheckedPtr<Node> sky, CheckedPtr<Node> sign);

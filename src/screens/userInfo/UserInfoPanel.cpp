@@ -1,5 +1,5 @@
-// A player's profile: tabs at the left, the chosen one's page beside them. Pages are made when they are first chosen, and
-// stay. It stands above the screens, and a change of the scene leaves it open.
+// A player's profile: tabs at the left, and the chosen tab's page beside them. A page is created when its tab is first
+// chosen.
 
 #include <algorithm>
 #include <array>
@@ -27,9 +27,9 @@
 
 namespace {
 constexpr int kExchangePage = 1616001, kRelationPage = 1601013;
-constexpr int kDismissQuestion = 10035;  // a text of the table Language
+constexpr int kDismissQuestion = 10035;  // text id in the table Language
 struct Tab {
-    const char *page, *scene;  // the scene behind the page
+    const char *page, *scene;  // `scene` is the picture behind the page
 };
 constexpr std::array<Tab, 5> kPages{{{"HomePage", "profile/theatre"},
                                      {"PhotoPanel", "album/room"},
@@ -37,12 +37,13 @@ constexpr std::array<Tab, 5> kPages{{{"HomePage", "profile/theatre"},
                                      {"SkinPanel", "honours/closet"},
                                      {"RelationPanel", "relationmap/scene"}}};
 constexpr int kHome = 1, kRelations = 5;
-constexpr const char *kRecords[] = {"team_pattern", "devour_pattern", "endless_pattern", "survival_pattern"},
-                     *kSkins = "userinfo_skin_list", *kFriends = "ucenter_friends";
-constexpr int64_t kStarTitle = 42151;  // has a sign of its own over the stage
+constexpr const char *kRecordLinks[] = {"team_pattern", "devour_pattern", "endless_pattern", "survival_pattern"},
+                     *kSkinLink = "userinfo_skin_list", *kFriendLink = "ucenter_friends";
+constexpr int64_t kStarTitle = 42151;  // has its own sign above the page
 constexpr const char* kStarSign = "spine/userinfo/chenghao/title_jiemianAll_999999";
 constexpr double kSignFallDistance = 200, kSignSeconds = 0.15, kCurtainSeconds = 0.5;
-constexpr double kBackdrop = 1634, kFromCurtain = 579;  // as wide as it is drawn; from its middle to the tabs' curtain
+// The width of the backdrop picture, and the distance from its middle to the curtain at the left.
+constexpr double kBackdropWidth = 1634, kCurtainDistance = 579;
 
 class UserInfoPanel : public ProfileWindow {
 public:
@@ -53,7 +54,7 @@ public:
         load("userinfo/userinfo/UserInfo.csb");
         AM::setPos(node("btn_close"), {1, 1});
         AM::setPos(node("titleSign"), {1, 0});
-        hangOnCurtain();
+        alignWithCurtain();
         for (int tab = kHome; tab <= int(kPages.size()); ++tab) onTap(nameOf(tab), [this, tab] { choose(tab); });
         choose(kHome);
         openCurtain();
@@ -75,23 +76,23 @@ public:
         });
         listen(TM::UPDATE_REMOVE_USERINFO, [this] { remove(); });
         listenToTitles();
-        auto named = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (reply.ok()) nickname_ = reply.data()["nickname"].text();
         };
-        Machine::requestMsg("centIndex", {{"_accid", accid_}}, ifValid(this, named));
+        Machine::requestMsg("centIndex", {{"_accid", accid_}}, ifValid(this, onReply));
         requestRecords();
-        requestData(kSkins, "oaccid");
-        requestData(kFriends, "other_accid");
+        requestData(kSkinLink, "oaccid");
+        requestData(kFriendLink, "other_accid");
         if (accid_ == PD::user.accid) AM::getBagGiftList();
     }
 
     void requestRecords() override {
-        for (const char* record : kRecords)
-            if (!cachedReply(record).exists()) requestData(record, "_accid");
+        for (const char* link : kRecordLinks)
+            if (!cachedReply(link).exists()) requestData(link, "_accid");
     }
 
 private:
-    // Two drapes over everything, which part at once; nothing waits for them.
+    // Shows a curtain over the whole window, which opens at once. The window can be used meanwhile.
     void openCurtain() {
         const Size half{Stage::size().width / 2, Stage::size().height};
         for (int side : {-1, 1}) {
@@ -105,20 +106,21 @@ private:
         }
     }
 
-    // The widest screens draw the backdrop out, and its curtain moves.
-    void hangOnCurtain() {
-        const double out = std::max(0.0, Stage::size().width / kBackdrop - 1) * kFromCurtain;
-        for (const char* hangs : {"scrollLeft", "exchangeCode", "familyQuit"}) AM::setPos(node(hangs), {}, {-out, 0});
+    // On very wide screens, the backdrop is stretched, and its curtain moves to the left. The buttons on it move, too.
+    void alignWithCurtain() {
+        const double distance = std::max(0.0, Stage::size().width / kBackdropWidth - 1) * kCurtainDistance;
+        for (const char* button : {"scrollLeft", "exchangeCode", "familyQuit"})
+            AM::setPos(node(button), {}, {-distance, 0});
     }
 
     static std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
 
-    void requestData(const std::string& link, const char* whose) {
-        auto answered = [this, link](const Reply& reply) {
+    void requestData(const std::string& link, const char* accidField) {
+        auto onReply = [this, link](const Reply& reply) {
             if (reply.ok()) storeReply(link, reply.data());
-            else if (link == kFriends) TipMg::showTip(reply.message());
+            else if (link == kFriendLink) TipMg::showTip(reply.message());
         };
-        Machine::requestMsg(link, {{whose, accid_}}, ifValid(this, answered), {.withAnimi = false});
+        Machine::requestMsg(link, {{accidField, accid_}}, ifValid(this, onReply), {.withAnimi = false});
     }
 
     void listenToTitles() {
@@ -133,11 +135,11 @@ private:
     }
     void showSign(const Json& titles) {
         auto sign = node("titleChl");
-        const bool there =
+        const bool hasStar =
             std::ranges::any_of(titles, [](const Json& title) { return title["id"].integer() == kStarTitle; });
-        if (there == !sign->children().empty()) return;
+        if (hasStar == !sign->children().empty()) return;
         sign->removeChildren();
-        Skeleton* star = there ? AM::addSpine(sign, kStarSign, {.pos = Vec2{0, kSignFallDistance}}) : nullptr;
+        Skeleton* star = hasStar ? AM::addSpine(sign, kStarSign, {.pos = Vec2{0, kSignFallDistance}}) : nullptr;
         if (star) star->run(Act::moveBy(kSignSeconds, {0, -kSignFallDistance}));
     }
 
@@ -145,14 +147,14 @@ private:
         if (tab == chosen_) return;
         BaseGame*& page = pages_[size_t(tab) - 1];
         if (!page) page = Panels::open(kPages[size_t(tab) - 1].page, {{"accid", accid_}}, this);
-        if (!page) return;  // the player has read that it will come
+        if (!page) return;  // a toast has said that the page will come later
         chosen_ = tab;
         setPicture("theatre", kPages[size_t(tab) - 1].scene);
         setVisible("titleChl", tab == kHome);
         AM::addSpine(node(nameOf(tab)), "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
-        for (int other = kHome; other <= int(kPages.size()); ++other) {
-            node(nameOf(other))->child("sel")->setVisible(other == tab);
-            if (BaseGame* there = pages_[size_t(other) - 1]) there->setVisible(other == tab);
+        for (int i = kHome; i <= int(kPages.size()); ++i) {
+            node(nameOf(i))->child("sel")->setVisible(i == tab);
+            if (BaseGame* otherPage = pages_[size_t(i) - 1]) otherPage->setVisible(i == tab);
         }
     }
 
@@ -167,7 +169,7 @@ private:
     }
 
     const std::string accid_;
-    const bool fromFamily_;  // opened by somebody who may dismiss this player
+    const bool fromFamily_;  // opened from the family by a player who may dismiss this one
     std::string nickname_;
     int chosen_ = 0;
     std::array<BaseGame*, kPages.size()> pages_{};  // null: not chosen yet
@@ -177,15 +179,15 @@ Panels::Entry entry("UserInfoPanel", [](const Json& para) { return make<UserInfo
 }  // namespace
 
 const Json& ProfileWindow::cachedReply(const std::string& link) const {
-    static const Json nothing{};
+    static const Json missing{};
     auto found = cachedReplies_.find(link);
-    return found == cachedReplies_.end() ? nothing : found->second;
+    return found == cachedReplies_.end() ? missing : found->second;
 }
 
 void ProfileWindow::storeReply(const std::string& link, const Json& data) {
     cachedReplies_[link] = data;
     const auto [first, last] = listeners_.equal_range(link);
-    for (auto one = first; one != last; ++one) one->second(data);
+    for (auto listener = first; listener != last; ++listener) listener->second(data);
 }
 
 void ProfileWindow::whenLoaded(Node* page, const std::string& link, std::function<void(const Json& data)> fn) {

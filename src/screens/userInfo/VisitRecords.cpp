@@ -1,4 +1,4 @@
-// Who came by: the visitors of a profile, and those who have guarded a player, whose heart can be lit in return.
+// Two windows: the visitors of a profile, and the players who have guarded its owner, whose hearts can be lit in return.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -19,32 +19,32 @@ constexpr double kTapGapSeconds = 0.5;
 
 struct Visit {
     explicit Visit(const Json& record)
-        : who(record),
+        : player(record),
           place(record["location"]["province"].text() + " " + record["location"]["city"].text()),
           secondsAgo(record["pastTimes"].number()),
           lit(record["is_light"].integer() == 1) {
-        who.dressLv = int(record["dress_lv"].integer());
-        who.tier = AM::Tier(int(record["danId"].integer()), "x" + std::to_string(record["danStar"].integer()));
+        player.dressLv = int(record["dress_lv"].integer());
+        player.tier = AM::Tier(int(record["danId"].integer()), "x" + std::to_string(record["danStar"].integer()));
     }
-    AM::PlayerCard who;
+    AM::PlayerCard player;
     std::string place;
-    double secondsAgo;  // seconds
-    bool lit;           // the viewer has lit their heart
+    double secondsAgo;
+    bool lit;  // the viewer has lit this player's heart today
 };
 
 std::string timeAgo(double seconds) {
     using namespace LG::userinfoTip;
-    const AM::DayTime past = AM::formatTime(seconds);
-    for (const auto& [number, unit] : {std::pair{past.days, tianqian},
-                                       {past.hours, xiaoshiqian},
-                                       {past.minutes, fenzhongqian},
-                                       {past.seconds, miaoqian}})
+    const AM::DayTime time = AM::formatTime(seconds);
+    for (const auto& [number, unit] : {std::pair{time.days, tianqian},
+                                       {time.hours, xiaoshiqian},
+                                       {time.minutes, fenzhongqian},
+                                       {time.seconds, miaoqian}})
         if (number > 0) return std::to_string(number) + unit;
     return justNow;
 }
 
 void showVisit(const ByName& row, const Visit& visit) {
-    AM::showPlayer(row, visit.who);
+    AM::showPlayer(row, visit.player);
     row.setText("placeText", visit.place);
     row.setVisible("placeText", visit.place != " ");
     row.setText("time", timeAgo(visit.secondsAgo));
@@ -67,22 +67,22 @@ public:
             {.host = node("list"), .layout = "userinfo/extra/visitorRow.csb", .muted = true, .empty = node("empty")},
             [](ListCell& cell, const Visit& visit) {
                 showVisit(cell, visit);
-                cell.onTap("reVisitBtn", [accid = visit.who.accid] { AM::openUserInfoPanel(accid); });
+                cell.onTap("reVisitBtn", [accid = visit.player.accid] { AM::openUserInfoPanel(accid); });
             });
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             visits_.show(visitsIn(reply.data()));
             setText("text1", reply.data()["todayTimes"].text("0"));
             setText("text2", reply.data()["yesterdayTimes"].text("0"));
             setText("text3", reply.data()["totalTimes"].text("0"));
         };
-        auto ask = [this, answered] {
+        auto load = [this, onReply] {
             loadWithRetry(this, [=, this] {
-                Machine::requestMsg("visitor_record", {{"_accid", accid_}}, ifValid(this, answered));
+                Machine::requestMsg("visitor_record", {{"_accid", accid_}}, ifValid(this, onReply));
             });
         };
-        listen(TM::NEW_DAY, ask);
-        ask();
+        listen(TM::NEW_DAY, load);
+        load();
     }
 
 private:
@@ -106,31 +106,31 @@ public:
                 cell.setVisible("off", !visit.lit);
                 cell.node("heart")->setTouchEnabled(!visit.lit);
                 cell.onTap(
-                    "heart", [this, accid = visit.who.accid] { light(accid); }, kTapGapSeconds);
+                    "heart", [this, accid = visit.player.accid] { light(accid); }, kTapGapSeconds);
             });
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (reply.ok()) guards_.show(visitsIn(reply.data()));
             else TipMg::showTip(reply.message());
         };
-        auto ask = [this, answered] {
+        auto load = [this, onReply] {
             loadWithRetry(this, [=, this] {
-                Machine::requestMsg("guard_record", {{"_accid", accid_}}, ifValid(this, answered));
+                Machine::requestMsg("guard_record", {{"_accid", accid_}}, ifValid(this, onReply));
             });
         };
-        listen(TM::NEW_DAY, ask);
-        ask();
+        listen(TM::NEW_DAY, load);
+        load();
     }
 
 private:
-    // The row may show somebody else by the time of the answer.
+    // Looks the row up by the player, because the list may have changed until the reply comes.
     void light(const std::string& accid) {
-        auto answered = [this, accid](const Reply& reply) {
+        auto onReply = [this, accid](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             for (Visit& visit : guards_.records())
-                if (visit.who.accid == accid) visit.lit = true;
+                if (visit.player.accid == accid) visit.lit = true;
             guards_.refresh();
         };
-        Machine::requestMsg("spot_guard", {{"_accid", accid}}, ifValid(this, answered));
+        Machine::requestMsg("spot_guard", {{"_accid", accid}}, ifValid(this, onReply));
     }
 
     const std::string accid_;

@@ -7,12 +7,12 @@
 #include "src/features/shop/Treasure.h"
 
 namespace {
-constexpr int kAdChest = 2;
+constexpr int kNeedsAd = 2;
 
-// Two of the kinds take diamonds, all others tries.
-double priceOf(const Json& kind) {
-    const int64_t type = kind["type"].integer();
-    return type == 3 || type == 4 ? kind["num"].number() : 0;
+// Two kinds of hunts cost diamonds. In the others, a draw uses up a try.
+double drawPrice(const Json& info) {
+    const int64_t type = info["type"].integer();
+    return type == 3 || type == 4 ? info["num"].number() : 0;
 }
 
 void updateRedDot() {
@@ -23,13 +23,13 @@ void updateRedDot() {
 HuntChest::HuntChest(const Json& record)
     : value(record["treasureValue"].integer()),
       status(Status(std::clamp<int64_t>(record["status"].integer(), unmet, claimed))),
-      needsAd(record["video"].integer() == kAdChest),
+      needsAd(record["video"].integer() == kNeedsAd),
       level(int(std::max<int64_t>(1, record["chestLv"].integer()))),
       props(record["props"]) {}
 
 TreasureHunt::TreasureHunt(const Json& details)
     : rules(details["title"].text()),
-      price(priceOf(details["typeInfo"])),
+      price(drawPrice(details["typeInfo"])),
       triesLeft(details["treasureSurplus"].integer()),
       value(details["treasureValue"].integer()) {
     for (const Json& draw : details["videoInfo"]) adDraws.insert(draw.integer());

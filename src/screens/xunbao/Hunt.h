@@ -1,6 +1,6 @@
 #pragma once
-// The treasure hunt as the player's data has it (PD::treasureData): what a turn of the helm costs, what may be won, and
-// the chests on the way.
+// The treasure hunt, as PD::treasureData holds it: the price of a draw, the prizes, and the chests that the player
+// reaches by drawing.
 
 #include <cstdint>
 #include <set>
@@ -12,10 +12,10 @@
 struct HuntChest {
     enum Status { unmet = -1, claimable, claimed };
     explicit HuntChest(const Json& record);
-    int64_t value;  // that opens it
+    int64_t value;  // number of draws that opens it
     Status status;
     bool needsAd;
-    int level;  // of its looks
+    int level;  // number in the names of its pictures
     Json props;
 };
 
@@ -25,9 +25,9 @@ struct TreasureHunt {
     bool hasRedDot() const;  // a try is left, or a chest can be claimed
 
     std::string rules;
-    double price;  // in diamonds; 0: it takes tries
-    int64_t triesLeft, value;
-    std::set<int64_t> adDraws;  // draws that want one first
+    double price;               // in diamonds; 0: a draw uses up a try
+    int64_t triesLeft, value;   // `value`: number of draws so far
+    std::set<int64_t> adDraws;  // numbers of the draws for which the player must watch an ad
     struct Prize {
         int64_t id;
         Json num;
@@ -36,7 +36,7 @@ struct TreasureHunt {
     std::vector<HuntChest> chests;
 };
 
-// What an answer has changed, whether or not the screen is still there.
+// These functions store what a reply has changed. Call them even if the screen has closed.
 void storeHuntDraw(const Json& reply);
 void storeClaimedChest(int64_t value);
-void endHunt();  // the server says that it is over
+void endHunt();  // the server has said that the hunt is over

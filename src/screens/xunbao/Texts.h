@@ -1,5 +1,5 @@
 #pragma once
-// LG: the texts of the treasure hunt.
+// Texts of the treasure hunt.
 
 #include "src/base/texts/Languages.h"
 

@@ -1,4 +1,4 @@
-// How the treasure hunt's chests are reached.
+// The help window of the treasure hunt, which lists its rewards.
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -13,7 +13,7 @@
 namespace {
 constexpr Color kBrown{157, 84, 48}, kRed{255, 58, 32};
 constexpr int kSteps = 10;
-constexpr double kText = 24, kLineGap = 10;
+constexpr double kTextSize = 24, kLineGap = 10;
 
 class XunbaoHelpPanel : public BaseGame {
 public:
@@ -24,9 +24,9 @@ public:
         auto host = node("Panel_tip");
         RichText* text = AM::addRichText(host, {.width = host->width(), .lineSpace = kLineGap});
         using LG::xunbaoData::tips;
-        text->push({.color = kBrown, .text = tips[0], .size = kText});
-        text->push({.color = kRed, .text = std::string("40") + tips[1], .size = kText});
-        text->push({.color = kBrown, .text = tips[2], .size = kText});
+        text->push({.color = kBrown, .text = tips[0], .size = kTextSize});
+        text->push({.color = kRed, .text = std::string("40") + tips[1], .size = kTextSize});
+        text->push({.color = kBrown, .text = tips[2], .size = kTextSize});
         text->setPosition({0, host->height()});
 
         auto list = node<ListView>("ListView_1");

@@ -5,8 +5,8 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-constexpr double kGap = 10, kBeside = 20, kMargin = 12, kRight = 50;
-constexpr Color kTaken{178, 178, 178};
+constexpr double kGap = 10, kPadding = 20, kMargin = 12, kShiftRight = 50;
+constexpr Color kClaimedColor{178, 178, 178};
 }  // namespace
 
 void XunbaoItemTipPanel::onEnter() {
@@ -21,12 +21,13 @@ void XunbaoItemTipPanel::onEnter() {
         card->addChild(cell);
         cell->setY(card->height() / 2);
         AM::showItem(cell->find("cell"), prop["id"].integer(), prop["num"], this);
-        const bool taken = chest_.status == HuntChest::claimed;
-        cell->find("cell")->setTint(taken ? kTaken : Color{});
-        cell->find("Image_get")->setVisible(taken);
+        const bool isClaimed = chest_.status == HuntChest::claimed;
+        cell->find("cell")->setTint(isClaimed ? kClaimedColor : Color{});
+        cell->find("Image_get")->setVisible(isClaimed);
     }
-    AM::sortChildren(card, {.gap = kGap, .padding = kBeside});
-    Vec2 at = card->parent()->localPoint(top_) + Vec2{kRight, card->height() / 2};
-    const double most = card->parent()->width() - card->width() / 2 - kMargin;  // the last chest stands at the edge
-    card->setPosition({std::min(at.x, most), at.y});
+    AM::sortChildren(card, {.gap = kGap, .padding = kPadding});
+    Vec2 position = card->parent()->localPoint(top_) + Vec2{kShiftRight, card->height() / 2};
+    // Keeps the card of the last chest on the screen.
+    const double maxX = card->parent()->width() - card->width() / 2 - kMargin;
+    card->setPosition({std::min(position.x, maxX), position.y});
 }

@@ -1,5 +1,6 @@
 #pragma once
-// What a chest of the treasure hunt holds, beside it. A tap anywhere closes it, and goes on to what lies below.
+// Shows the contents of a treasure hunt's chest, above the chest. A tap anywhere closes it, and also reaches what is
+// below.
 
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/xunbao/Hunt.h"
@@ -11,5 +12,5 @@ public:
 
 private:
     HuntChest chest_;
-    Vec2 top_;  // the middle of the chest's upper edge, on the screen
+    Vec2 top_;  // the middle of the chest's upper edge, in world coordinates
 };

@@ -1,5 +1,5 @@
-// The treasure hunt: the captain's scarf points at the prize at which the ship's helm comes to rest, and each turn sails
-// the little boat on towards the chests.
+// The treasure hunt. The player turns a ship's helm, which is a wheel with prizes. Each turn moves a boat towards the
+// next chest.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -26,32 +26,34 @@
 #include "src/screens/xunbao/XunbaoItemTipPanel.h"
 
 namespace {
-constexpr int kPage = 1600702, kActivityOverCode = -4001, kChestClicks = 1000;
-constexpr int kSlots = 8, kLevels = 4;
-constexpr const char* kLively[kLevels] = {"animation0", "animation1", "animation2", "animation3"};  // chests, by level
-constexpr double kStopDelay = 0.1, kSailing = 0.6, kAhead = 30, kBreath = 2;
-constexpr double kRulesWide = 321, kRulesGap = 10;
-constexpr Color kMarked{255, 161, 8}, kBrown{200, 118, 40}, kRed{242, 77, 90};
+// `kChestOffset` is added to a chest's value in the analytics.
+constexpr int kPage = 1600702, kActivityOverCode = -4001, kChestOffset = 1000;
+constexpr int kSlots = 8, kChestLevels = 4;
+// Animations of claimable chests, by level.
+constexpr const char* kChestAnimations[kChestLevels] = {"animation0", "animation1", "animation2", "animation3"};
+constexpr double kStopDelay = 0.1, kSailSeconds = 0.6, kBoatOffset = 30, kPulseScale = 2;
+constexpr double kRulesWidth = 321, kRulesLineSpace = 10;
+constexpr Color kMarkedColor{255, 161, 8}, kBrown{200, 118, 40}, kRed{242, 77, 90};
 
-// Where the chests stand on the way, and how far the boat has come. Each chest takes a piece of the way for itself; the
-// rest is shared out by value.
+// The positions of the chests on the bar, and of the boat. Each chest takes a fixed width. The rest of the bar is
+// divided in proportion to the chests' values.
 struct Route {
-    static constexpr double kStart = 40, kChest = 40;
+    static constexpr double kStartWidth = 40, kChestWidth = 40;
     Route(double width, const std::vector<HuntChest>& chests)
         : width(width),
-          sharedWidth(width - kStart / 2 - kChest / 2 - (double(chests.size()) - 1) * kChest),
+          sharedWidth(width - kStartWidth / 2 - kChestWidth / 2 - (double(chests.size()) - 1) * kChestWidth),
           chests(chests) {}
 
     double widthOf(int64_t value) const {
         return double(value) / double(std::max<int64_t>(1, chests.back().value)) * sharedWidth;
     }
-    double placeOf(size_t chest) const {
-        return kStart / 2 + widthOf(chests[chest].value) + double(chest) * kChest + kChest / 2;
+    double chestX(size_t index) const {
+        return kStartWidth / 2 + widthOf(chests[index].value) + double(index) * kChestWidth + kChestWidth / 2;
     }
     double boatX(int64_t value) const {
         const auto reached =
             std::ranges::count_if(chests, [&](const HuntChest& chest) { return chest.value <= value; });
-        return std::min(width, kStart / 2 + double(reached) * kChest + widthOf(value));
+        return std::min(width, kStartWidth / 2 + double(reached) * kChestWidth + widthOf(value));
     }
 
     double width, sharedWidth;
@@ -78,29 +80,29 @@ public:
             Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
             drawLot();
         });
-        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // the hall has heard of a hunt
+        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // there may be another hunt
             if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) loadHunt();
         });
-        breathe();
+        startPulsing();
         show();
         onOutdated([this] { loadHunt(); }, [this] { return turning_ || requesting_; });
         loadHunt();
     }
-    void onExit() override { AM::showOverHall(std::exchange(show_, {})); }
+    void onExit() override { AM::showOverHall(std::exchange(showAward_, {})); }
 
 private:
     void showMoney() {
-        if (turning_) return;  // what was won is still to be seen
+        if (turning_) return;  // the new balance would reveal the prize
         setText("diamond/num", PD::user.diamond_str);
         setText("coin/num", PD::user.coin_str);
     }
-    void breathe() { AM::setNodeBubbling(node("Button_chou"), kBreath); }
+    void startPulsing() { AM::setNodeBubbling(node("Button_chou"), kPulseScale); }
 
     void loadHunt() {
-        auto came = [this] {
+        auto onLoaded = [this] {
             if (!turning_) show();
         };
-        auto load = [this, came] { AM::getTreasureData(ifValid(this, came)); };
+        auto load = [this, onLoaded] { AM::getTreasureData(ifValid(this, onLoaded)); };
         loadWithRetry(this, load, {}, [this] { return !hunt_.prizes.empty(); });
     }
 
@@ -118,9 +120,9 @@ private:
         auto host = node("Node_tip");
         host->removeChildren();
         if (hunt_.prizes.empty()) return;
-        RichText* text = AM::addRichText(host, {.width = kRulesWide, .lineSpace = kRulesGap});
+        RichText* text = AM::addRichText(host, {.width = kRulesWidth, .lineSpace = kRulesLineSpace});
         for (const auto& part : AM::getDecodeColorText(hunt_.rules))
-            text->push({.color = part.spColor ? kMarked : Color{}, .text = part.content, .size = 24});
+            text->push({.color = part.spColor ? kMarkedColor : Color{}, .text = part.content, .size = 24});
     }
 
     void showPrizes() {
@@ -171,61 +173,62 @@ private:
     }
 
     void request() {
-        // The popup comes when the wheel has stopped; what was won and paid counts now.
-        auto show = std::make_shared<std::function<bool()>>();
-        auto turned = ifValid(this, [this, show](const Reply& reply) {
+        // The prize is credited and the price is charged at once. The popup opens when the wheel has stopped.
+        auto showAward = std::make_shared<std::function<bool()>>();
+        auto showResult = ifValid(this, [this, showAward](const Reply& reply) {
             requesting_ = false;
             if (reply.ok()) {
-                show_ = *show;
+                showAward_ = *showAward;
                 return turn(reply.data());
             }
             TipMg::showTip(reply.message());
             if (reply["code"].integer() == kActivityOverCode) endHunt();
-            if (reply.unanswered()) loadHunt();  // the helm may have turned all the same
+            if (reply.unanswered()) loadHunt();  // the server may have drawn all the same
         });
-        auto again = [here = Weak<XunbaoPanel>(this)] {
-            here && here->isValid() ? here->drawLot() : void(Panels::open("XunbaoPanel"));
+        auto drawAgain = [self = Weak<XunbaoPanel>(this)] {
+            if (self && self->isValid()) self->drawLot();
+            else Panels::open("XunbaoPanel");
         };
         turning_ = true;
-        auto answered = [=, this, here = Weak<Node>(this), price = hunt_.price](const Reply& reply) mutable {
+        auto onReply = [=, this, self = Weak<Node>(this), price = hunt_.price](const Reply& reply) mutable {
             if (reply.ok()) {
                 if (price > 0) PD::setDiamond(-price, true);
                 storeHuntDraw(reply.data());
-                AM::AwardPara para{.hidden = !::isValid(here)};
+                AM::AwardPara para{.hidden = !::isValid(self)};
                 if (reply.data()["surplus"].integer() > 0)
-                    para.addBtnData = RewardPara::Button{LG::xunbaoData::chouAgain, again};
-                *show = AM::creditCommonAward(reply.data(), para);
-            } else if (::isValid(here)) {
+                    para.addBtnData = RewardPara::Button{LG::xunbaoData::chouAgain, drawAgain};
+                *showAward = AM::creditCommonAward(reply.data(), para);
+            } else if (::isValid(self)) {
                 turning_ = false;
             }
-            turned(reply);
+            showResult(reply);
         };
-        Machine::requestMsg("treasure_lottery", {{"actId", PD::treasureData.data["activity_id"]}}, answered,
+        Machine::requestMsg("treasure_lottery", {{"actId", PD::treasureData.data["activity_id"]}}, onReply,
                             {.changesAccount = true});
     }
 
-    void turn(const Json& won) {
+    void turn(const Json& draw) {
         auto button = node("Button_chou");
         button->stopActions();
         button->setScale(1);
         setVisible("Button_chou/ring", false);
-        const int prize = int(won["idx"].integer(-1));
-        auto ended = [this] { after(kStopDelay, [this] { stop(); }); };
-        if (prize < 0 || prize >= kSlots) return ended();
-        turnWheel(node("Node_items"), {.prize = prize, .prizes = kSlots, .upright = true, .stopped = ended});
+        const int prize = int(draw["idx"].integer(-1));
+        auto onStopped = [this] { after(kStopDelay, [this] { stop(); }); };
+        if (prize < 0 || prize >= kSlots) return onStopped();
+        turnWheel(node("Node_items"), {.prize = prize, .prizes = kSlots, .upright = true, .stopped = onStopped});
     }
 
     void stop() {
         turning_ = false;
         setVisible("Button_chou/ring", true);
-        breathe();
+        startPulsing();
         AM::addSpine(node("Button_chou"), "spine/xunbao/zhuanpan_g", {.loop = false, .autoRemove = true});
         hunt_ = TreasureHunt(PD::treasureData.data);
         showMoney();
         showButton();
-        sail(kSailing);
+        sail(kSailSeconds);
         for (const HuntChest& chest : hunt_.chests) showChest(chest);
-        std::exchange(show_, {})();
+        std::exchange(showAward_, {})();
         updateRedDot();
     }
 
@@ -242,13 +245,13 @@ private:
         setVisible("awardItem", false);
         setVisible("boat", !hunt_.chests.empty());
         if (hunt_.chests.empty()) return;
-        const Route way(bar->width(), hunt_.chests);
+        const Route route(bar->width(), hunt_.chests);
         for (size_t i = 0; i < hunt_.chests.size(); ++i) {
             const HuntChest& chest = hunt_.chests[i];
             Ref<Node> cell = node("awardItem")->clone();
             cell->setName(nameOf(chest));
             cell->setVisible(true);
-            cell->setX(way.placeOf(i));
+            cell->setX(route.chestX(i));
             bar->addChild(cell);
             chestNames_.push_back(nameOf(chest));
             showChest(chest);
@@ -260,14 +263,14 @@ private:
         setText("Text_lingjiangValue", std::to_string(hunt_.value));
         if (hunt_.chests.empty()) return;
         auto bar = node<Bar>("LoadingBar_1");
-        const double x = Route(bar->width(), hunt_.chests).boatX(hunt_.value);
+        const double progressX = Route(bar->width(), hunt_.chests).boatX(hunt_.value);
         auto boat = node("boat");
         if (seconds > 0) {
-            bar->animateTo(x / bar->width() * 100, seconds);
-            boat->run(Act::moveTo(seconds, {x + kAhead, boat->y()}));
+            bar->animateTo(progressX / bar->width() * 100, seconds);
+            boat->run(Act::moveTo(seconds, {progressX + kBoatOffset, boat->y()}));
         } else {
-            bar->setPercent(x / bar->width() * 100);
-            boat->setX(x + kAhead);
+            bar->setPercent(progressX / bar->width() * 100);
+            boat->setX(progressX + kBoatOffset);
         }
     }
 
@@ -283,27 +286,27 @@ private:
         cell.setVisible("Image_bg", !claimable);
         cell.setVisible("Image_get", claimed);
         cell.setVisible("Image_red", claimable);
-        auto lively = cell.node("animi");
-        lively->removeChildren();
+        auto animation = cell.node("animi");
+        animation->removeChildren();
         if (claimable)
-            AM::addSpine(lively, "spine/xunbao/zhuanpan_jiangpin",
-                         {.playName = kLively[std::min(chest.level, kLevels) - 1]});
+            AM::addSpine(animation, "spine/xunbao/zhuanpan_jiangpin",
+                         {.playName = kChestAnimations[std::min(chest.level, kChestLevels) - 1]});
         cell.onTap("touch", [this, chest] { onChestTapped(chest); });
     }
 
     void onChestTapped(const HuntChest& chest) {
-        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(kChestClicks + chest.value));
+        Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(kChestOffset + chest.value));
         auto cell = node("LoadingBar_1/" + nameOf(chest) + "/touch");
         if (chest.status != HuntChest::claimable) {
             auto tip = make<XunbaoItemTipPanel>(chest, cell->worldPoint({cell->width() / 2, cell->height()}));
             return node("popPanel")->addChild(tip);
         }
-        auto shown = [this] {
+        auto onSuccess = [this] {
             hunt_ = TreasureHunt(PD::treasureData.data);
-            for (const HuntChest& each : hunt_.chests) showChest(each);
+            for (const HuntChest& updated : hunt_.chests) showChest(updated);
             updateRedDot();
         };
-        auto refused = [](const Reply& reply) {
+        auto onRefused = [](const Reply& reply) {
             TipMg::showTip(reply.message());
             if (reply["code"].integer() == kActivityOverCode) endHunt();
             return reply["code"].integer() != kActivityOverCode;
@@ -311,17 +314,17 @@ private:
         AM::claimAward(cell, "treasure_cumulative",
                        {{"actId", PD::treasureData.data["activity_id"]}, {"num", chest.value}},
                        {.onGranted = [value = chest.value](const Json&) { storeClaimedChest(value); },
-                        .onSuccess = shown,
+                        .onSuccess = onSuccess,
                         .reload = [this] { loadHunt(); },
-                        .onRefused = refused,
+                        .onRefused = onRefused,
                         .ad = chest.needsAd ? TM::AD_VIDXBLJJL : ""});
     }
 
     TreasureHunt hunt_{Json()};
-    bool turning_ = false;  // the wheel, from the request on
+    bool turning_ = false;  // from the request until the wheel has stopped
     bool requesting_ = false;
-    std::function<bool()> show_;           // the popup of what was won
-    std::vector<std::string> chestNames_;  // as they are called on the way
+    std::function<bool()> showAward_;      // opens the popup with the prize; empty if there is none to show
+    std::vector<std::string> chestNames_;  // names of the chests' nodes
 };
 
 Panels::Entry entry("XunbaoPanel", [](const Json&) { return make<XunbaoPanel>(); });

@@ -1,12 +1,12 @@
-// Who stands where: avatars and their frames, medals, badges and bubbles, which no text tells apart.
+// Checks pictures that no text identifies: avatars and their frames, medals, badges and chat bubbles.
 #include "server/Players.h"
 #include "tests/looks.h"
 
 namespace {
-using Portraits = LookingTest;
+using PlayerLooks = LookingTest;
 
-TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
-    house.runOnServer([](LocalServer& server) {  // these are ahead, whatever the others do
+TEST_F(PlayerLooks, BoardsShowPlayersAndRewards) {
+    house.runOnServer([](LocalServer& server) {  // these lead the boards, whatever other residents do
         for (int64_t place = 1; const int number : {7, 8, 12})
             addScore(server.account(Resident{number}.accid()), "charm", 1'000'000 / place++, server.now());
         addScore(server.account(Resident{16}.accid()), "activity", 1'000'000, server.now());
@@ -32,7 +32,7 @@ TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
           {"RankPanel/cell_1", nullptr, "0 59 "}});
 }
 
-TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
+TEST_F(PlayerLooks, ChatShowsAvatarsAndBubbles) {
     look({{"tap chatBtn"},
           {"TextWidget", "avatar 10 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47531.png "},
           {"TextWidget#3", "avatar 11 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47000.png "},
@@ -59,7 +59,7 @@ TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
            "broadcasts/card-3 * avatar 1 in animation4 common/bg_2.png fashionIcon2_2.png kit/sex-1 hp_charmIcon2 "}});
 }
 
-TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
+TEST_F(PlayerLooks, ListsAndProfilesShowPlayers) {
     house.runOnServer([](LocalServer& server) { server.account("2000005").set("guards", {{"2000269", 1'000'000}}); });
     look({{R"(account follows ["200002","2000005"])"},
           {R"(account visits {"list": [{"accid": "2000007", "time": 1766390000000}]})"},
@@ -99,7 +99,7 @@ TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
           {"Image_player_2", "relationmap/box avatar 0 in animation3 common/bg_2.png relation_namebg_4.png "}});
 }
 
-TEST_F(Portraits, WhatAPlayerOwnsAndHasWonLooksLikeItself) {
+TEST_F(PlayerLooks, ProfileShowsMedalsSkinsAndTitles) {
     look({{"account skins.owned [1,2,3,5,8,10,501,506,2001,2003,3001]"},
           {"open UserInfoPanel"},
           {"tap UserInfoPanel/tab_3"},
@@ -125,7 +125,7 @@ TEST_F(Portraits, WhatAPlayerOwnsAndHasWonLooksLikeItself) {
           {"list_2/cell_1", "titles/card-gong prop_49002.png "}});
 }
 
-TEST_F(Portraits, TheWornAvatarAndFrameAreMarked) {
+TEST_F(PlayerLooks, MarksTheWornAvatarAndFrame) {
     look({{"open ChangeHeadPanel"},
           {"avatars/cell_1", "ch_head_bg.png avatar 1 "},
           {"avatars/cell_2", "ch_head_select_bg.png avatar 2 *"},
@@ -138,7 +138,7 @@ TEST_F(Portraits, TheWornAvatarAndFrameAreMarked) {
           {"ChangeHeadPanel/frame", "in animation5 "}});
 }
 
-TEST_F(Portraits, EachKindOfRelationHasItsSigns) {
+TEST_F(PlayerLooks, RelationsShowTheirKind) {
     look({{R"(account follows ["200002"])"},
           {R"(neighbour attentionTarget {"oid": "ME"})"},
           {"open SocialContactPanel"},
@@ -172,7 +172,7 @@ TEST_F(Portraits, EachKindOfRelationHasItsSigns) {
           {"cell4", "socialContact_gxIcon4.png socialContact_gxName4.png * hall/money_1.png * hall/money_2.png *"}});
 }
 
-TEST_F(Portraits, LettersAndStampsTellWhatTheyAre) {
+TEST_F(PlayerLooks, MailShowsItsStateAndRewards) {
     look({{"tap btn_mail"},
           {"MailPanel/cell_0", "mail_listItemBg.png mail_icon_unread1.png kit/icon-gift "},
           {"MailPanel/cell_1", "mail_listItemBg1.png mail_icon_unread.png "},

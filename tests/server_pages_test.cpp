@@ -1,64 +1,64 @@
-// What holds for many of the servers' pages at once, asked without a game: what is shown is what comes and what is paid, a
-// day's limits end with the day, rows have their words, and a refusal says why. Single pages: server_offers_test.cpp and
-// server_players_test.cpp.
-#include "server/Calendar.h"
+// Tests rules that hold for many of the server's pages, without a game: players get and pay what a page shows, daily
+// limits end with the day, rows have texts, and refusals tell the reason. server_offers_test.cpp and
+// server_players_test.cpp test single pages.
 #include "tests/server_pages.h"
+#include "server/Calendar.h"
 
 namespace {
-struct Shown {
-    const char* page;
-    const char* at;  // in what the page tells
-    const char* claim;
-    Json order;
-    std::vector<std::pair<const char*, Json>> record;  // by which it is due
-    bool once = true;
-    Json params = Json::object();  // the page's
-    const char* price = "";        // where it stands there, and in what it is paid
-    int coin = 0;
+struct Offer {
+    const char* pageLink;
+    const char* rewardPath;  // in the reply
+    const char* claimLink;
+    Json claimParams;
+    std::vector<std::pair<const char*, Json>> accountFields;  // set before the claim
+    bool onlyOnce = true;
+    Json pageParams = Json::object();  // of `pageLink`
+    const char* pricePath = "";        // in the reply
+    int priceItem = 0;                 // the item with which it is paid
 };
 }  // namespace
 
-TEST_F(ServerPages, WhatIsShownIsWhatComes) {
+TEST_F(ServerPages, PaysTheShownRewards) {
     using Goods = std::map<int64_t, int64_t>;
-    const auto held = [this] {
-        Goods all{{4, wallet("diamonds")}, {6, wallet("gold")}};
-        for (const auto& [item, num] : account()["bag"].members()) all[std::stoi(item)] = num.integer();
-        for (const Json& skin : account()["skins"]["owned"]) all[skin.integer()] = 1;
-        return all;
+    const auto ownedGoods = [this] {
+        Goods owned{{4, wallet("diamonds")}, {6, wallet("gold")}};
+        for (const auto& [item, num] : account()["bag"].members()) owned[std::stoi(item)] = num.integer();
+        for (const Json& skin : account()["skins"]["owned"]) owned[skin.integer()] = 1;
+        return owned;
     };
-    const auto goods = [](const Json& shown) {
-        Goods all;
-        const auto add = [&all](const Json& item, const Json& num) {
-            if (num.integer() > 0) all[item.integer()] += num.integer();
+    const auto readReward = [](const Json& reward) {
+        Goods result;
+        const auto add = [&result](const Json& item, const Json& num) {
+            if (num.integer() > 0) result[item.integer()] += num.integer();
         };
-        if (shown.isText())  // "6,1000;4,20"
-            for (std::istringstream list(shown.text()); list.good();) {
-                char apart;
+        if (reward.isText())  // "6,1000;4,20"
+            for (std::istringstream list(reward.text()); list.good();) {
+                char separator;
                 int64_t item = 0, num = 0;
-                list >> item >> apart >> num >> apart;
+                list >> item >> separator >> num >> separator;
                 add(item, num);
             }
-        for (const char* gold : {"gold", "nggold"}) add(6, shown[gold]);
-        add(4, shown["diamonds"]);
-        const Json items = shown.isList() ? shown : shown.has("prop") ? shown["prop"] : Json::list({shown});
-        for (const Json& one : items)
+        for (const char* gold : {"gold", "nggold"}) add(6, reward[gold]);
+        add(4, reward["diamonds"]);
+        const Json items = reward.isList() ? reward : reward.has("prop") ? reward["prop"] : Json::list({reward});
+        for (const Json& record : items)
             for (const auto& [id, num] :
                  {std::pair{"propId", "num"}, {"propId", "propNum"}, {"prop_id", "prop_num"}, {"id", "num"}})
-                if (one.has(id) && one.has(num)) {
-                    add(one[id], one[num]);
+                if (record.has(id) && record.has(num)) {
+                    add(record[id], record[num]);
                     break;
                 }
-        return all;
+        return result;
     };
 
     account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("coin", 1000);
     ask("userInfo");
     ask("refresh_hall");
-    for (const int product : {3, 241}) EXPECT_EQ(refusal("pay", {{"productId", product}}), "");  // 30 yuan, no adverts
+    for (const int product : {3, 241}) EXPECT_EQ(refusal("pay", {{"productId", product}}), "");  // 30 yuan, without ads
     spend(300);
     Json stages = Json::object();
     for (int stage = 1; stage <= 10; ++stage) stages.set(std::to_string(stage), {{"passed", true}});
-    const Shown all[] = {
+    const Offer offers[] = {
         {"vvipInfo", "config.2.dailyReward", "vvipDailyreward", {{"lv", 3}}, {{"recharge.total", 68}}},
         {"vvipInfo", "config.2.lvReward", "vvipLvreward", {{"lv", 3}}, {}},
         {"privilege_goods", "", "vip_daily_reward", {}, {}},
@@ -148,40 +148,40 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
         {"getConf", "2.reward", "exchange", {{"id", 3}}, {}, false, {}, "2.cost", 4},
         {"special_gift_bag", "commodity", "pay", {{"productId", 221}}, {{"posters", "bag"}}, false},
     };
-    for (const Shown& one : all) {
-        SCOPED_TRACE(std::string(one.claim) + " " + one.at);
-        data(one.page, one.params);
-        for (const auto& [path, value] : one.record) set(path, value);
-        const Json page = data(one.page, one.params);
-        const Goods shown = goods(*one.at ? page.at(one.at) : page), before = held();
-        Goods come;
-        EXPECT_EQ(refusal(one.claim, one.order), "");
-        for (const auto& [item, num] : held())
-            if (const auto had = before.find(item); num > (had == before.end() ? 0 : had->second))
-                come[item] = num - (had == before.end() ? 0 : had->second);
+    for (const Offer& offer : offers) {
+        SCOPED_TRACE(std::string(offer.claimLink) + " " + offer.rewardPath);
+        data(offer.pageLink, offer.pageParams);
+        for (const auto& [path, value] : offer.accountFields) set(path, value);
+        const Json page = data(offer.pageLink, offer.pageParams);
+        const Goods shown = readReward(*offer.rewardPath ? page.at(offer.rewardPath) : page), before = ownedGoods();
+        Goods received;
+        EXPECT_EQ(refusal(offer.claimLink, offer.claimParams), "");
+        for (const auto& [item, num] : ownedGoods())
+            if (const auto old = before.find(item); num > (old == before.end() ? 0 : old->second))
+                received[item] = num - (old == before.end() ? 0 : old->second);
         EXPECT_FALSE(shown.empty());
-        EXPECT_EQ(come, shown);
-        if (one.coin) {
-            EXPECT_EQ(before.at(one.coin) - held()[one.coin], page.at(one.price).integer());
+        EXPECT_EQ(received, shown);
+        if (offer.priceItem) {
+            EXPECT_EQ(before.at(offer.priceItem) - ownedGoods()[offer.priceItem], page.at(offer.pricePath).integer());
         }
-        if (!one.once) continue;
-        const Goods after = held();
-        refusal(one.claim, one.order);
-        EXPECT_EQ(held(), after);
+        if (!offer.onlyOnce) continue;
+        const Goods after = ownedGoods();
+        refusal(offer.claimLink, offer.claimParams);
+        EXPECT_EQ(ownedGoods(), after);
     }
     EXPECT_EQ(data("txz_exchange_list")["list"][3]["exchanged"], 1);
 }
 
-TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
+TEST_F(ServerPages, ChargesTheExpectedDiamonds) {
     for (const char* done : {"endless.played", "endless.kills", "endless.length", "survival.played", "history.matches"})
-        set(done, 50'000);  // long ago: it finishes no task of today
+        set(done, 50'000);  // before today, so no task of today is finished
     account().set("allEvents", true).erase("pass");
     ask("userInfo");
     ask("txz_task_list");
     set("pass.level", 3);
     account().ensure("wallet").set("diamonds", 1000).set("colorful", 100);
     const int64_t bugles = has(45011);
-    const Json first{{"gameId", "100001_1"}, {"stage", 1}}, second{{"gameId", "100001_2"}, {"stage", 1}};
+    const Json firstMatch{{"gameId", "100001_1"}, {"stage", 1}}, secondMatch{{"gameId", "100001_2"}, {"stage", 1}};
     const struct {
         const char* link;
         Json params;
@@ -189,13 +189,13 @@ TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
     } cases[] = {
         {"txz_purchase_level", {{"gradeNum", 2}}, 200},
         {"txz_finish_task", {{"taskId", 2}}, 40},
-        {"txz_refresh_task", {{"taskId", 11}}, 0},  // the day's first
+        {"txz_refresh_task", {{"taskId", 11}}, 0},  // the first one of the day is free
         {"txz_refresh_task", {{"taskId", 8}}, Economy::amount("pass.changeTask")},
         {"buy_prop", {{"propId", 45011}, {"propNum", 1}}, 20},
         {"classic_start", {{"stage", 1}}, 0},
-        {"classic_revive", first, 20},
-        {"classic_revive", first, 0},  // the answer was lost
-        {"classic_revive", second, 40},
+        {"classic_revive", firstMatch, 20},
+        {"classic_revive", firstMatch, 0},  // again after a lost reply
+        {"classic_revive", secondMatch, 40},
         {"colorful_exchange", {{"num", 40}}, -40},
         {"treasure_chest_lottery", {{"type", 1}}, 5},
         {"treasure_chest_lottery", {{"type", 2}}, 50},
@@ -205,10 +205,10 @@ TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
         {"refresh_goods", {}, 20},
         {"refresh_goods", {}, 40},
     };
-    for (const auto& one : cases) {
+    for (const auto& c : cases) {
         const int64_t before = wallet("diamonds");
-        EXPECT_EQ(refusal(one.link, one.params), "") << one.link;
-        EXPECT_EQ(before - wallet("diamonds"), one.cost) << one.link;
+        EXPECT_EQ(refusal(c.link, c.params), "") << c.link;
+        EXPECT_EQ(before - wallet("diamonds"), c.cost) << c.link;
     }
     EXPECT_EQ(refusal("colorful_exchange", {{"num", 61}}), "彩钻不足");
     EXPECT_EQ(wallet("colorful"), 60);
@@ -217,18 +217,18 @@ TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
     EXPECT_EQ(list("txz_task_list", {"complete", "state"}), "0 0, 5 1, 0 0, 0 0, 0 0");
 }
 
-TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
+TEST_F(ServerPages, ResetsDailyLimitsOnTheNextDay) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 100'000);
     account().ensure("recharge").set("total", 68);
     bag("57", 1000);
     ask("userInfo");
-    EXPECT_EQ(refusal("pay", {{"productId", 242}}), "");  // 30 days without adverts, and a chest by letter
+    EXPECT_EQ(refusal("pay", {{"productId", 242}}), "");  // 30 days without ads, and a chest by mail
     EXPECT_EQ(rowOf(data("mail_index")["list"], "title", "免广告特权礼物")["prop"][0]["id"], 44101);
     const struct {
         const char* link;
         Json params;
         int64_t times;
-        const char* why;  // not once more
+        const char* refusedBecause;  // if requested once more
     } cases[] = {
         {"manghe_freeGold", {}, Economy::amount("blindBox.goldAdvertsADay"), kUsedUp},
         {"ni_skin_lottery_free_coin", {}, 1, "今天已经领过啦"},
@@ -251,60 +251,60 @@ TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
         {"ni_activity_shop_buy", {{"cloudId", 1}}, 1, "已经售罄"},
     };
     for (int day = 0; day < 2; ++day, now += kDay)
-        for (const auto& one : cases) {
-            SCOPED_TRACE(one.link);
-            for (int i = 0; i < one.times; ++i) EXPECT_EQ(refusal(one.link, one.params), "");
-            EXPECT_EQ(refusal(one.link, one.params), one.why);
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.link);
+            for (int i = 0; i < c.times; ++i) EXPECT_EQ(refusal(c.link, c.params), "");
+            EXPECT_EQ(refusal(c.link, c.params), c.refusedBecause);
         }
 }
 
-TEST_F(ServerPages, ItLastsAsLongAsThePageSays) {
+TEST_F(ServerPages, RoundsEndWhenThePageSays) {
     account().set("allEvents", true);
     ask("userInfo");
     const struct {
-        const char *link, *field, *round;  // `round`: what is another one after that
-        bool left;                         // in seconds, else a date
+        const char *link, *field, *round;  // `round` is the field that changes with each round
+        bool isSecondsLeft;                // false: the field is a time
     } pages[] = {{"luck_lottery_index", "surplusTime", "round", true},
                  {"skin_lottery_index", "surplus_seconds", "round", true},
                  {"time_shop_index", "autoRefreshSurplys", "refreshId", true},
                  {"match_get", "endTime", "seasonId", false},
                  {"txz_get_info", "endTime", "stage", false},
-                 {"carnival_index", "exchangeTime", "state", false},  // its points end before its shop
+                 {"carnival_index", "exchangeTime", "state", false},  // the event's points end before its shop
                  {"carnival_treviFountain", "exchangeTime", "cycle", false}};
     for (const auto& page : pages) {
         SCOPED_TRACE(page.link);
-        const Json told = data(page.link);
-        const int64_t ends = told[page.field].integer() * 1000 + (page.left ? now : 0), before = now;
+        const Json shownPage = data(page.link);
+        const int64_t ends = shownPage[page.field].integer() * 1000 + (page.isSecondsLeft ? now : 0), before = now;
         EXPECT_GT(ends, now);
         now = ends - 2000;
-        EXPECT_EQ(data(page.link)[page.round], told[page.round]);
+        EXPECT_EQ(data(page.link)[page.round], shownPage[page.round]);
         now = ends + 1000;
-        EXPECT_EQ(data(page.link)[page.round].integer(), told[page.round].integer() + 1);
+        EXPECT_EQ(data(page.link)[page.round].integer(), shownPage[page.round].integer() + 1);
         EXPECT_LT(now - before, 61 * kDay);
     }
 }
 
-TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
+TEST_F(ServerPages, ShowsProgressAndNextPrices) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("gold", 100'000);
     account().ensure("recharge").set("total", 598);
     own({1, 13});
     for (const char* item : {"50", "54", "55", "56", "57", "60", "61", "62"}) bag(item, 3);
     ask("userInfo");
-    const std::pair<const char*, Json> deeds[] = {{"manghe_freeGold", {}},
-                                                  {"treasure_chest_lottery", {{"type", 2}}},
-                                                  {"treasure_chest_lottery", {{"type", 1}}},
-                                                  {"ni_skin_lottery_free_coin", {}},
-                                                  {"ni_skin_lottery_exchange", {{"times", 2}}},
-                                                  {"ni_skin_lottery_lottery", {}},
-                                                  {"refresh_goods", {}},
-                                                  {"refresh_goods", {}},
-                                                  {"pay", {{"productId", 554}}},
-                                                  {"txz_refresh_task", {{"taskId", 11}}},
-                                                  {"txz_refresh_task", {{"taskId", 8}}},
-                                                  {"classic_buy_power", {}},
-                                                  {"propSave", {}},
-                                                  {"edenParkSeek", {{"type", 1}, {"isVideo", 1}}}};
-    for (const auto& [link, params] : deeds) EXPECT_EQ(refusal(link, params), "") << link;
+    const std::pair<const char*, Json> actions[] = {{"manghe_freeGold", {}},
+                                                    {"treasure_chest_lottery", {{"type", 2}}},
+                                                    {"treasure_chest_lottery", {{"type", 1}}},
+                                                    {"ni_skin_lottery_free_coin", {}},
+                                                    {"ni_skin_lottery_exchange", {{"times", 2}}},
+                                                    {"ni_skin_lottery_lottery", {}},
+                                                    {"refresh_goods", {}},
+                                                    {"refresh_goods", {}},
+                                                    {"pay", {{"productId", 554}}},
+                                                    {"txz_refresh_task", {{"taskId", 11}}},
+                                                    {"txz_refresh_task", {{"taskId", 8}}},
+                                                    {"classic_buy_power", {}},
+                                                    {"propSave", {}},
+                                                    {"edenParkSeek", {{"type", 1}, {"isVideo", 1}}}};
+    for (const auto& [link, params] : actions) EXPECT_EQ(refusal(link, params), "") << link;
     const Json events = data("activity_activity_list")["temporaryActivities"];
     const Json draw{{"actId", rowOf(events, "actType", 27)["activity_id"]}};
     const std::string one = Economy::at("draw.one").text(), ten = Economy::at("draw.ten").text();
@@ -312,9 +312,9 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
     const struct {
         const char* link;
         Json params;
-        const char* at;
+        const char* path;
         std::initializer_list<const char*> fields;
-        std::string told;
+        std::string expected;
     } figures[] = {
         {"manghe_main",
          {},
@@ -418,28 +418,27 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
          {"times", "video_times", "noAdTime", "seeAdFreeTime", "addition_times"},
          "5 2 30 60 2"},
     };
-    for (const auto& one : figures) {
-        const Json page = data(one.link, one.params);
-        EXPECT_EQ(told(Json::list({*one.at ? page.at(one.at) : page}), one.fields), one.told) << one.link;
+    for (const auto& c : figures) {
+        const Json page = data(c.link, c.params);
+        EXPECT_EQ(told(Json::list({*c.path ? page.at(c.path) : page}), c.fields), c.expected) << c.link;
     }
 }
 
-// A row without its name, or a task without its text, tells nobody anything.
-TEST_F(ServerPages, WhatStandsInAListHasItsWords) {
+TEST_F(ServerPages, ListsHaveNoEmptyTexts) {
     account().set("allEvents", true).set("familyId", "1");
     ask("userInfo");
-    const std::set<std::string> words{"name",     "desc",     "title",     "content",  "describe", "getWay",
-                                      "text",     "taskDesc", "des",       "skinName", "itemName", "statusDesc",
-                                      "taskName", "nickname", "startTime", "endTime"};
-    int read = 0;
-    const std::function<void(const Json&)> look = [&](const Json& value) {
-        for (const Json& one : value.isList() ? value : Json::list()) look(one);
-        for (const auto& [field, one] : value.members()) {
-            if (words.contains(field) && one.isText()) {
-                EXPECT_NE(one.text(), "") << field << " in " << value.dump().substr(0, 200);
-                ++read;
+    const std::set<std::string> textFields{"name",     "desc",     "title",     "content",  "describe", "getWay",
+                                           "text",     "taskDesc", "des",       "skinName", "itemName", "statusDesc",
+                                           "taskName", "nickname", "startTime", "endTime"};
+    int textCount = 0;
+    const std::function<void(const Json&)> countTexts = [&](const Json& value) {
+        for (const Json& row : value.isList() ? value : Json::list()) countTexts(row);
+        for (const auto& [field, entry] : value.members()) {
+            if (textFields.contains(field) && entry.isText()) {
+                EXPECT_NE(entry.text(), "") << field << " in " << value.dump().substr(0, 200);
+                ++textCount;
             }
-            look(one);
+            countTexts(entry);
         }
     };
     for (const char* link : {
@@ -495,58 +494,58 @@ TEST_F(ServerPages, WhatStandsInAListHasItsWords) {
              "daily_rank",
          }) {
         SCOPED_TRACE(link);
-        const int before = read;
-        look(ask(link));
-        EXPECT_GT(read, before);
+        const int before = textCount;
+        countTexts(ask(link));
+        EXPECT_GT(textCount, before);
     }
-    const auto ways = [this](const char* link, const char* field) {
-        std::set<std::string> all;
+    const auto sourcesIn = [this](const char* link, const char* field) {
+        std::set<std::string> sources;
         const Json rows = data(link)["list"];
         for (const Json& row : rows) {
-            std::string way = row[field].text();
-            std::erase_if(way, [](char c) { return c >= '0' && c <= '9'; });
-            all.insert(way);
+            std::string source = row[field].text();
+            std::erase_if(source, [](char c) { return c >= '0' && c <= '9'; });
+            sources.insert(source);
         }
-        std::string found;
-        for (const std::string& one : all) found += one + " ";
-        return found;
+        std::string result;
+        for (const std::string& source : sources) result += source + " ";
+        return result;
     };
-    EXPECT_EQ(ways("headBoxList", "getWay"),
+    EXPECT_EQ(sourcesIn("headBoxList", "getWay"),
               "初始拥有 完成场对局获得 登录天获得 组队排位集满颗星获得 组队排位集满颗星获得，上周无尽榜前名可用天 "
               "装扮等级达到级获得 ");
-    EXPECT_EQ(ways("head_portrait_list", "describe"),
+    EXPECT_EQ(sourcesIn("head_portrait_list", "describe"),
               "关注位玩家获得 初始拥有 完成场对局获得 完成场对局获得，上周无尽榜前名可用天 登录天获得 送出次礼物获得 "
               "魅力值达到获得 ");
-    EXPECT_EQ(ways("chat_bubble_list", "getWay"), "初始拥有 经典模式第一章通关获得 装扮等级达到级获得 ");
+    EXPECT_EQ(sourcesIn("chat_bubble_list", "getWay"), "初始拥有 经典模式第一章通关获得 装扮等级达到级获得 ");
 }
 
-TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
+TEST_F(ServerPages, RefusalsTellTheReason) {
     ask("userInfo");
     ask("fight_start");
     account().ensure("wallet").set("gold", 10'000'000).set("diamonds", 100'000);
     own({1, 13});
     const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
     EXPECT_EQ(refusal("sendGift", flower), "");
-    const auto numbers = [](int many) {
-        Json all = Json::list();
-        while (int(all.size()) < many) all.push("friend " + std::to_string(all.size()));
-        return all;
+    const auto accids = [](int count) {
+        Json list = Json::list();
+        while (int(list.size()) < count) list.push("friend " + std::to_string(list.size()));
+        return list;
     };
-    const auto today = [&](int many) {
-        Json all = Json::object();
-        for (const Json& one : numbers(many)) all.set(one.text(), gameDay(now));
-        return all;
+    const auto today = [&](int count) {
+        Json list = Json::object();
+        for (const Json& accid : accids(count)) list.set(accid.text(), gameDay(now));
+        return list;
     };
-    const auto envelopeTo = [](const char* who) {
+    const auto envelopeTo = [](const char* accid) {
         return Json{{"productId", 1501},
                     {"orderId", "mine"},
-                    {"expandData", {{"chatId", "friend_0"}, {"bagSplitNum", 1}, {"recAccid", who}}}};
+                    {"expandData", {{"chatId", "friend_0"}, {"bagSplitNum", 1}, {"recAccid", accid}}}};
     };
     const struct {
         const char* link;
         Json params;
-        const char* why;
-        std::vector<std::pair<const char*, Json>> record;
+        const char* message;
+        std::vector<std::pair<const char*, Json>> accountFields;
     } cases[] = {
         {"sendGift", flower, "送得太快啦，歇一会儿", {}},
         {"sendGift", Json(flower).set("propId", 40101), "背包里的礼物不够了", {{"gifts.last", 0}}},
@@ -587,7 +586,10 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"openBox", {{"box_id", 44017}, {"num", 99}}, "宝箱数量不足", {}},
         {"openBox", {{"box_id", 44102}, {"num", 1}, {"reward", "[]"}}, "请选择奖励", {{"bag.44102", 1}}},
         {"manghe_choujiang", {{"themeId", 1099}, {"type", 1}}, "没有找到盲盒", {}},
-        {"manghe_choujiang", {{"themeId", 1001}, {"type", 2}, {"lotType", 2}}, "没有找到盲盒", {}},  // ten for nothing
+        {"manghe_choujiang",
+         {{"themeId", 1001}, {"type", 2}, {"lotType", 2}},
+         "没有找到盲盒",
+         {}},  // ten draws for free
         {"txz_purchase_level", {{"gradeNum", -1}}, "等级不正确", {{"pass.level", 3}}},
         {"txz_purchase_level", {{"gradeNum", 0}}, "等级不正确", {}},
         {"txz_finish_task", {{"taskId", 999}}, "任务已经完成", {}},
@@ -600,7 +602,7 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"carnival_orderExchange", {{"propId", 99}}, "没有找到这件好物", {}},
         {"ni_skin_lottery_exchange", {{"times", -1}}, "兑换次数不足", {{"allEvents", true}}},
         {"more_model_settle", {{"isWin", 1}, {"gameTime", 100}}, "没有进行中的对局", {}},
-        {"invited_friend_played", {{"by", "100001"}}, "没有收到邀请", {}},  // nobody is their own guest
+        {"invited_friend_played", {{"by", "100001"}}, "没有收到邀请", {}},  // players can't invite themselves
         {"pay", envelopeTo("100001"), "红包没有发出去", {}},
         {"pay", envelopeTo("nobody"), "红包没有发出去", {}},
         {"pay", {{"productId", 242}, {"orderId", std::string(5000, 'x')}}, "订单不存在", {}},
@@ -613,7 +615,7 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"spot_guard", {{"_accid", "100001"}}, "该玩家不存在", {}},
         {"receive_box_rewards", {{"mail_Key", "mail_3"}, {"parm", "44199,0"}}, "请重新选择奖励", {}},
         {"spot_guard", {{"_accid", "2000003"}}, "今天点亮得够多啦，明天再来吧", {{"lit", today(300)}}},
-        {"attentionTarget", {{"oid", "2000003"}}, "关注的人太多啦，先取消几个吧", {{"follows", numbers(1000)}}},
+        {"attentionTarget", {{"oid", "2000003"}}, "关注的人太多啦，先取消几个吧", {{"follows", accids(1000)}}},
         {"edenParkSeek", {{"price", 77}}, "这里刚刚更新啦，再看一眼吧", {}},
         {"consume_prop", {{"propId", 1}}, "该道具无法使用", {}},
         {"carnival_orderExchange", {{"propId", 14}}, "活动还没开始", {{"carnival.phase", 0}}},
@@ -671,11 +673,11 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"pig_task_reward", {{"id", 99}}, "没有这张订单", {}},
         {"txz_task_list", {}, "新赛季已开启", {{"pass.told", 1}}},
     };
-    for (const auto& one : cases) {
-        for (const auto& [path, value] : one.record) set(path, value);
+    for (const auto& c : cases) {
+        for (const auto& [path, value] : c.accountFields) set(path, value);
         const Json before = account()["wallet"];
-        EXPECT_EQ(refusal(one.link, one.params), one.why) << one.link;
-        if (*one.why) {
+        EXPECT_EQ(refusal(c.link, c.params), c.message) << c.link;
+        if (*c.message) {
             EXPECT_EQ(account()["wallet"], before);
         }
     }
@@ -685,8 +687,8 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
     EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "早睡早起"}}), "这个礼包码已经过期了");
 }
 
-// The game shows another window, asks again or closes a page by the number of a refusal.
-TEST_F(ServerPages, ARefusalBearsTheNumberThatTheGameGoesBy) {
+// The game reacts to these codes: it shows another window, sends the request again or closes a page.
+TEST_F(ServerPages, RefusalsHaveTheExpectedCodes) {
     account().set("allEvents", true);
     ask("userInfo");
     const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
@@ -704,7 +706,7 @@ TEST_F(ServerPages, ARefusalBearsTheNumberThatTheGameGoesBy) {
         const char* link;
         Json params;
         int code;
-        std::vector<std::pair<const char*, Json>> record;
+        std::vector<std::pair<const char*, Json>> accountFields;
     } cases[] = {
         {"sendGift", flower, -1011, {{"gifts.last", now}}},
         {"fight_resurrection", {{"type", 1}}, -6001, {{"wallet.diamonds", 0}}},
@@ -731,28 +733,28 @@ TEST_F(ServerPages, ARefusalBearsTheNumberThatTheGameGoesBy) {
         {"carnival_getLogistics", {{"order_id", 1}}, 202, {}},
         {"edenParkSeek", {{"price", 77}}, 409, {}},
     };
-    for (const auto& one : cases) {
-        for (const auto& [path, value] : one.record) set(path, value);
-        EXPECT_EQ(ask(one.link, one.params)["code"], one.code) << one.link;
+    for (const auto& c : cases) {
+        for (const auto& [path, value] : c.accountFields) set(path, value);
+        EXPECT_EQ(ask(c.link, c.params)["code"], c.code) << c.link;
     }
 }
 
-TEST_F(ServerPages, EachDeedCountsWhereATaskAsksForIt) {
+TEST_F(ServerPages, CountsWhatTasksAskFor) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("gold", 500'000);
     own({1, 501});
-    bag("45023", 100), bag("45024", 10), bag("45025", 5);
+    for (const auto& [item, num] : {std::pair{"45023", 100}, {"45024", 10}, {"45025", 5}}) bag(item, num);
     ask("userInfo");
     account().ensure("skins").set("forms", {{"501", 5}});
     const auto play = [this](const char* start, const char* settle, Json result, Json mode = Json::object()) {
-        const Json begun = data(start, std::move(mode));
+        const Json match = data(start, std::move(mode));
         now += 5 * 60'000;
-        EXPECT_EQ(refusal(settle, result.set("roomId", begun["roomId"])), "");
+        EXPECT_EQ(refusal(settle, result.set("roomId", match["roomId"])), "");
     };
     const struct {
         const char* about;
-        std::function<void()> deed;
-        std::vector<std::pair<const char*, int>> counts;
-    } deeds[] = {
+        std::function<void()> act;
+        std::vector<std::pair<const char*, int>> counters;
+    } actions[] = {
         {"an endless match",
          [&] {
              play("fight_start", "settleWJ", {{"len", 900}, {"addedLen", 900}, {"kill", 4}, {"rank", 2}});
@@ -822,15 +824,16 @@ TEST_F(ServerPages, EachDeedCountsWhereATaskAsksForIt) {
         {"a revival for an advert", [&] { ask("zq_task_callback"); }, {{"progress.revivals", 1}}},
         {"diamonds that are spent",
          [&] {
-             ask("refreshQianNeng"), ask("buy_prop", {{"propId", 45011}, {"propNum", 1}});
+             ask("refreshQianNeng");
+             ask("buy_prop", {{"propId", 45011}, {"propNum", 1}});
          },
          {{"spentDiamonds", 20}}},
     };
-    for (const auto& one : deeds) {
-        SCOPED_TRACE(one.about);
+    for (const auto& action : actions) {
+        SCOPED_TRACE(action.about);
         const Json before = account();
-        one.deed();
-        for (const auto& [counter, times] : one.counts)
+        action.act();
+        for (const auto& [counter, times] : action.counters)
             EXPECT_EQ(account().at(counter).integer() - before.at(counter).integer(), times) << counter;
     }
 }

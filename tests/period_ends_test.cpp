@@ -1,4 +1,4 @@
-// What was earned and not claimed when its day, round or season ended comes by letter, whoever was there or away meanwhile.
+// Rewards that a player has earned but not claimed come by mail when their day, round or season ends.
 
 #include "match/Mode.h"
 #include "server/Economy.h"
@@ -10,19 +10,20 @@
 #include "tests/asked_server.h"
 
 namespace {
-struct Letters : AskedServer {
-    // What the unclaimed letter of this title holds: "gold diamonds item,count;item,count"; "" when there is none.
-    std::string letter(const std::string& title, const std::string& accid = "100001") {
+struct PeriodEnds : AskedServer {
+    // Returns what the unclaimed mail with this title contains: "gold diamonds item,count;item,count;". "" if there is
+    // none.
+    std::string mailedGoods(const std::string& title, const std::string& accid = "100001") {
         const Json list = ask("mail_index", Json::object(), accid)["data"]["list"];
-        std::string held;
+        std::string goods;
         for (const Json& mail : list) {
             if (mail["title"] != title || mail["view_status"] == 2) continue;
-            if (!held.empty()) return "twice";
+            if (!goods.empty()) return "twice";
             EXPECT_NE(mail["content"], "");
-            held = mail["gold"].text() + " " + mail["diamonds"].text() + " ";
-            for (const Json& prop : mail["prop"]) held += prop["id"].text() + "," + prop["num"].text() + ";";
+            goods = mail["gold"].text() + " " + mail["diamonds"].text() + " ";
+            for (const Json& prop : mail["prop"]) goods += prop["id"].text() + "," + prop["num"].text() + ";";
         }
-        return held;
+        return goods;
     }
     void joinFamily() {
         ask("familyRankList");
@@ -32,27 +33,27 @@ struct Letters : AskedServer {
     }
 };
 
-struct Earned {
-    const char* title;  // of the letter
-    int start, days;    // it begins so many days from now, and is over that long after
+struct UnclaimedReward {
+    const char* title;  // of the mail
+    int start, days;    // the period begins after `start` days and lasts for `days`
     std::vector<std::pair<const char*, Json>> record;
-    std::string held;
+    std::string goods;
 };
 
-// What all these bring together, as `letter` reads it. Some are gold alone.
-std::string brings(std::initializer_list<const char*> paths) {
-    Goods all;
+// Returns these amounts from economy.json together, in the form of `mailedGoods`. Some of them are only gold.
+std::string goodsAt(std::initializer_list<const char*> paths) {
+    Goods sum;
     for (const char* path : paths) {
-        const Json& one = Economy::at(path);
-        all += one.isText() ? goodsIn(one.text()) : Goods{.gold = one.integer()};
+        const Json& amount = Economy::at(path);
+        sum += amount.isText() ? goodsIn(amount.text()) : Goods{.gold = amount.integer()};
     }
-    std::string held = std::to_string(all.gold) + " " + std::to_string(all.diamonds) + " ";
-    for (const Prop& prop : all.props) held += std::to_string(prop.id) + "," + std::to_string(prop.num) + ";";
-    return held;
+    std::string goods = std::to_string(sum.gold) + " " + std::to_string(sum.diamonds) + " ";
+    for (const Prop& prop : sum.props) goods += std::to_string(prop.id) + "," + std::to_string(prop.num) + ";";
+    return goods;
 }
 
-constexpr int kWeek = 2921;  // the one that the tests begin in
-const Earned kEarned[] = {
+constexpr int kWeek = 2921;  // the week in which the tests begin
+const UnclaimedReward kUnclaimedRewards[] = {
     {"赛季通行证奖励", 0, 60, {{"pass.level", 2}, {"pass.king", true}, {"pass.base", Json::list({1})}}, "3700 10 "},
     {"赛季通行证奖励", 0, 60, {{"bag.45015", 12}}, "1200 0 "},  // coins that were not spent
     {"长度宝箱奖励",
@@ -61,23 +62,24 @@ const Earned kEarned[] = {
      {{"dayTotals.endless.total", 6000},
       {"dayTotals.endless.plain", Json::list({1000})},
       {"dayTotals.survival.total", 500}},
-     brings({"lengthChests.endless.1.gold", "lengthChests.endless.2.gold", "lengthChests.survival.0.gold"})},
-    {"升星福利奖励", 0, 1, {{"starWelfare.day.stars", 3}}, brings({"stars.day.0.plain", "stars.day.1.plain"})},
+     goodsAt({"lengthChests.endless.1.gold", "lengthChests.endless.2.gold", "lengthChests.survival.0.gold"})},
+    {"升星福利奖励", 0, 1, {{"starWelfare.day.stars", 3}}, goodsAt({"stars.day.0.plain", "stars.day.1.plain"})},
     {"升星福利奖励",
      0,
      31,
      {{"starWelfare.season.stars", 25}, {"starWelfare.season.plain", Json::list({10})}},
-     brings({"stars.season.1.plain"})},
+     goodsAt({"stars.season.1.plain"})},
     {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}}, "0 0 45005,1;"},
-    {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}, {"locks.19", 0}}, ""},  // nobody knows the house yet
+    // The player has not unlocked the house yet.
+    {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}, {"locks.19", 0}}, ""},
     {"占卜屋奖励",
      0,
      1,
      {{"divination.today.endless", 1}, {"divination.today.teams", 1}, {"divination.today.claimed", Json::list({1})}},
      "0 0 45005,1;"},
-    {"寻宝奖励", 0, 14, {{"hunt.value", 12}}, "800 0 45019,5;"},  // but for the chest that takes an advert
+    {"寻宝奖励", 0, 14, {{"hunt.value", 12}}, "800 0 45019,5;"},  // without the chest that needs an ad
     {"寻宝奖励", 0, 14, {{"hunt.value", 12}, {"hunt.opened", Json::list({4})}}, "500 0 45019,5;"},
-    {"月满中秋奖励",  // but for what takes an advert
+    {"月满中秋奖励",  // without what needs an ad
      266,
      16,
      {{"endless.played", 3}, {"progress.signedTwice", 1}},
@@ -94,28 +96,28 @@ const Earned kEarned[] = {
      1,
      {{"history.days", 14}, {"endless.played", 30}, {"sevenDays.stages.0", {{"tasks", Json::list({"endless_play"})}}}},
      "0 0 45001,1;"},
-    {"家族任务奖励", 0, 1, {{"familyTasks.day.matches", 3}}, brings({"family.task.day"})},
+    {"家族任务奖励", 0, 1, {{"familyTasks.day.matches", 3}}, goodsAt({"family.task.day"})},
     {"家族任务奖励",
      0,
      1,
      {{"familyTasks.day.matches", 3}, {"familyTasks.day.kills", 5}, {"familyTasks.day.paid", Json::list({101})}},
-     brings({"family.task.day"})},
+     goodsAt({"family.task.day"})},
     {"家族宝箱奖励",
      0,
      7,
      {{"family.activity", 100}},
-     brings({"family.boxes.0", "family.boxes.1", "family.boxes.2", "family.boxes.3", "family.boxes.4"})},
+     goodsAt({"family.boxes.0", "family.boxes.1", "family.boxes.2", "family.boxes.3", "family.boxes.4"})},
     {"家族宝箱奖励",
      0,
      7,
      {{"family.activity", 100}, {"family.boxes.claimed", Json::list({5})}},
-     brings({"family.boxes.0", "family.boxes.1", "family.boxes.2", "family.boxes.3"})},
+     goodsAt({"family.boxes.0", "family.boxes.1", "family.boxes.2", "family.boxes.3"})},
     {"总动员里程碑奖励",
      0,
      7,
      {{"familyEvent", {{"week", kWeek}, {"score", 130}, {"claimed", Json::list({"player1"})}}}},
      "1100 70 64,100;45002,3;"},
-    {"总动员里程碑奖励",  // who has left the family meanwhile has no share in it
+    {"总动员里程碑奖励",  // a player who has left the family gets nothing
      0,
      7,
      {{"familyEvent", {{"week", kWeek}, {"score", 130}, {"left", kWeek}}}},
@@ -152,11 +154,11 @@ const Earned kEarned[] = {
     {"奖票换金币", 7, 7, {{"bag.60", 2}, {"bag.61", 3}}, "2300 0 "},
 };
 
-TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
-    writableFamily(server, "1")  // the best of all, whatever residents do
+TEST_F(PeriodEnds, UnclaimedRewardsComeByMail) {
+    writableFamily(server, "1")  // the best family, whatever residents do
         .set("event", {{"week", kWeek}, {"score", 1'000'000}})
         .set("season", {{"month", 2025 * 12 + 11}, {"work", 1'000'000}});
-    for (const Earned& row : kEarned)
+    for (const UnclaimedReward& row : kUnclaimedRewards)
         for (int periods : {1, 3}) {
             SCOPED_TRACE(row.title + std::to_string(periods));
             const int64_t before = now;
@@ -167,72 +169,73 @@ TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
             joinFamily();
             for (const auto& [path, value] : row.record) set(path, value);
             ask("refresh_hall");
-            EXPECT_EQ(letter(row.title), "");
+            EXPECT_EQ(mailedGoods(row.title), "");
             now += periods * row.days * kDay;
             if (periods == 1) EXPECT_EQ(ask("mail_tips")["data"]["mail_tips"], true);  // the hall has stayed open
             else EXPECT_EQ(ask("userInfo")["data"]["mail_tips"], true);
-            EXPECT_EQ(letter(row.title), row.held);
+            EXPECT_EQ(mailedGoods(row.title), row.goods);
             ask("userInfo");
             ask("refresh_hall");
-            EXPECT_EQ(letter(row.title), row.held);
+            EXPECT_EQ(mailedGoods(row.title), row.goods);
             now = before;
         }
 }
 
-// Four players ahead of all residents, one behind the other.
-TEST_F(Letters, BringEachPlaceItsOwnPrize) {
-    const auto on = [this](const char* board) {
-        return [this, board](Json& one, int64_t value) { addScore(one, board, value, now); };
+// Four players are ahead of all residents and follow each other on the board.
+TEST_F(PeriodEnds, EachPlaceOnABoardGetsItsOwnPrize) {
+    const auto addsScoreTo = [this](const char* board) {
+        return [this, board](Json& account, int64_t value) { addScore(account, board, value, now); };
     };
     const struct {
         const char* title;
         int days;
-        std::function<void(Json& account, int64_t value)> reach;
-        std::array<const char*, 4> held;
+        std::function<void(Json& account, int64_t value)> setScore;
+        std::array<const char*, 4> goods;
     } boards[] = {
-        {"排行榜奖励", 7, on("survival"), {"8000 120 ", "4000 80 ", "4000 80 ", "2400 40 "}},  // a day's and a week's
-        {"排行榜奖励", 1, on("melee2"), {"800 0 45001,2;", "500 0 45001,1;", "500 0 45001,1;", "300 0 "}},
-        {"排行榜奖励", 1, on("charm"), {"1000 0 45011,2;", "600 0 45011,1;", "600 0 45011,1;", "400 0 "}},
+        // The prizes for the day and for the week.
+        {"排行榜奖励", 7, addsScoreTo("survival"), {"8000 120 ", "4000 80 ", "4000 80 ", "2400 40 "}},
+        {"排行榜奖励", 1, addsScoreTo("melee2"), {"800 0 45001,2;", "500 0 45001,1;", "500 0 45001,1;", "300 0 "}},
+        {"排行榜奖励", 1, addsScoreTo("charm"), {"1000 0 45011,2;", "600 0 45011,1;", "600 0 45011,1;", "400 0 "}},
         {"总动员个人奖励",
          7,
-         [this](Json& one, int64_t value) {
-             one.ensure("familyEvent").set("week", periodAt(Period::week, now)).set("score", value);
+         [this](Json& account, int64_t value) {
+             account.ensure("familyEvent").set("week", periodAt(Period::week, now)).set("score", value);
          },
          {"0 50 64,150;", "0 40 64,120;", "0 30 64,100;", "0 15 64,60;"}},
-        {"排行榜奖励", 31, on("guard"), {"12000 0 45001,6;", "7200 0 45001,3;", "7200 0 45001,3;", "4800 0 "}},
+        {"排行榜奖励", 31, addsScoreTo("guard"), {"12000 0 45001,6;", "7200 0 45001,3;", "7200 0 45001,3;", "4800 0 "}},
     };
     const std::string players[] = {"100001", "100002", "100003", "100004"};
-    for (const std::string& one : players) ask("userInfo", Json::object(), one);
+    for (const std::string& accid : players) ask("userInfo", Json::object(), accid);
     for (const auto& board : boards) {
-        for (int i = 0; i < 4; ++i) board.reach(account(players[i]), 10'000'000 - i);
+        for (int i = 0; i < 4; ++i) board.setScore(account(players[i]), 10'000'000 - i);
         now += board.days * kDay;
         for (int i = 0; i < 4; ++i) {
             ask("userInfo", Json::object(), players[i]);
-            EXPECT_EQ(letter(board.title, players[i]), board.held[size_t(i)]) << board.title << i;
+            EXPECT_EQ(mailedGoods(board.title, players[i]), board.goods[size_t(i)]) << board.title << i;
             account(players[i]).erase("mails");
         }
     }
 }
 
-TEST_F(Letters, ThankForInvitedFriendsOnceAStep) {
+TEST_F(PeriodEnds, EachStepOfInvitedFriendsIsRewardedOnce) {
     Json friends = Json::list();
-    for (const auto& [count, held] : {std::pair{4, ""}, {5, "2000 20 "}, {9, ""}, {10, "3000 30 45002,1;"}}) {
+    for (const auto& [count, goods] : {std::pair{4, ""}, {5, "2000 20 "}, {9, ""}, {10, "3000 30 45002,1;"}}) {
         while (int(friends.size()) < count) friends.push(std::to_string(friends.size()));
         ask("invite_activity");
         account().set("mails", Json::list()).ensure("invitations").set("friends", friends);
-        for (const char* looks : {"invite_activity", "refresh_hall"}) ask(looks);
-        EXPECT_EQ(letter("邀请好友奖励"), held) << count;
+        for (const char* link : {"invite_activity", "refresh_hall"}) ask(link);
+        EXPECT_EQ(mailedGoods("邀请好友奖励"), goods) << count;
     }
     now += 31 * kDay;
     EXPECT_EQ(ask("invite_activity")["data"]["rewardInfo"]["inviteNum"], 0);
 }
 
-TEST_F(Letters, BringWhatAMatchInARoomHasEarned) {
+TEST_F(PeriodEnds, RoomMatchesArePaidByMail) {
     const struct {
         const char *title, *model;
         int mode, place;
         bool mvp;
-        const char* held;
+        const char* goods;
     } matches[] = {{"组队排位奖金", "rank", arena::team, 1, false, "700 2 "},
                    {"组队排位奖金", "rank", arena::team, 1, true, "850 2 "},
                    {"组队排位奖金", "rank", arena::team, 2, false, "350 0 "},
@@ -245,33 +248,34 @@ TEST_F(Letters, BringWhatAMatchInARoomHasEarned) {
         const Json log{
             {"roomId", 7}, {"status", "1"}, {"fightModel", match.mode}, {"place", match.place}, {"mvp", match.mvp}};
         for (int i = 0; i < 2; ++i) server.schedule("100001", kMatchOver, log);
-        EXPECT_EQ(letter(match.title), match.held) << match.model << match.place;
+        EXPECT_EQ(mailedGoods(match.title), match.goods) << match.model << match.place;
     }
 }
 
-// Two of three days with a payment; the first of them was claimed.
-TEST_F(Letters, BringEachDaysRewardForMoneyPaid) {
-    now += 42 * kDay;  // the ladder begins
+// The player pays on two of three days, and claims only the reward of the first day.
+TEST_F(PeriodEnds, UnclaimedPaymentRewardsComeByMail) {
+    now += 42 * kDay;  // the event begins
     ask("userInfo");
-    const int64_t ladder = 20000 + 2932;
+    const int64_t eventId = 20000 + 2932;
     for (int day = 0; day < 3; ++day, now += kDay) {
         ask("refresh_hall");
         if (day == 1) continue;
         EXPECT_EQ(ask("pay", {{"productId", 1}, {"orderId", day}})["code"], 0);
         if (day > 0) continue;
-        EXPECT_EQ(ask("cumulative_recharge_reward", {{"actId", ladder}, {"amount", 6}})["code"], 0);
+        EXPECT_EQ(ask("cumulative_recharge_reward", {{"actId", eventId}, {"amount", 6}})["code"], 0);
     }
     ask("refresh_hall");
-    EXPECT_EQ(letter("每日累充奖励"), "1000 5 ");
+    EXPECT_EQ(mailedGoods("每日累充奖励"), "1000 5 ");
     now += 10 * kDay;
     EXPECT_EQ(ask("pay", {{"productId", 4}, {"orderId", "last"}})["code"], 0);  // on the round's last day
     now += 30 * kDay;
     ask("userInfo");
-    EXPECT_EQ(letter("每日累充奖励"), "2000 100 45001,2;45002,2;");
+    EXPECT_EQ(mailedGoods("每日累充奖励"), "2000 100 45001,2;45002,2;");
 }
 
-// What no letter can hold is simply booked: the farm's food value, and points of the carnival for the day they were won on.
-TEST_F(Letters, AreNotNeededForPointsAndFoodValue) {
+// A mail can't contain the farm's food value and the points of the carnival. The server adds them directly, the points
+// for the day on which they were won.
+TEST_F(PeriodEnds, PointsAndFoodValueAreAddedDirectly) {
     ask("userInfo");
     ask("pig_getInfo");
     ask("carnival_index");
@@ -281,14 +285,14 @@ TEST_F(Letters, AreNotNeededForPointsAndFoodValue) {
     now += 40 * kDay;
     ask("userInfo");
     ask("pig_getInfo");
-    EXPECT_EQ(account()["farm"]["foodValue"].integer(), value + 30);  // and 10 for having come
+    EXPECT_EQ(account()["farm"]["foodValue"].integer(), value + 30);  // including 10 for the visit
     const Json points = account()["scores"]["carnival"]["month"];
     EXPECT_EQ(points[1], 20);
     EXPECT_EQ(points[0], 2025 * 12 + 11);  // December
 }
 
-// A skin box, a month late: the skin is one that the player lacks.
-TEST_F(Letters, BringTheSkinOfTheSeventhDay) {
+// The box contains a skin that the player doesn't have, even a month later.
+TEST_F(PeriodEnds, AnUnopenedSkinBoxComesByMail) {
     ask("userInfo");
     const Json days = ask("novice_task")["data"]["list"];
     int stage = 0;
@@ -307,8 +311,9 @@ TEST_F(Letters, BringTheSkinOfTheSeventhDay) {
     EXPECT_TRUE(account()["skins"]["owned"].contains(skin));
 }
 
-// Both modes with seasons: the place is paid though the settlement is claimed first, by who stays in its lobby.
-TEST_F(Letters, BringASeasonsPlaceAndItsFinishedTasks) {
+// In both modes with seasons, the prize for the place is also paid if the player claims the season's reward first, from
+// the lobby of the mode.
+TEST_F(PeriodEnds, SeasonPlacesAndFinishedTasksArePaid) {
     ask("userInfo");
     ask("refresh_hall");
     account().ensure("rank").set("stars", 140);
@@ -318,18 +323,19 @@ TEST_F(Letters, BringASeasonsPlaceAndItsFinishedTasks) {
     EXPECT_EQ(ask("devour_info")["data"]["lastSeasonInfo"]["reward"]["diamonds"], 60);
     EXPECT_EQ(ask("devour_receiveLastSeasonReward")["data"]["diamonds"], 60);
     EXPECT_EQ(ask("receive_season_reward")["code"], 0);
-    EXPECT_NE(letter("排位赛季榜奖励"), "");
-    EXPECT_NE(letter("黑洞赛季榜奖励"), "");
-    EXPECT_EQ(letter("黑洞任务奖励"), "800 10 45001,1;");
+    EXPECT_NE(mailedGoods("排位赛季榜奖励"), "");
+    EXPECT_NE(mailedGoods("黑洞赛季榜奖励"), "");
+    EXPECT_EQ(mailedGoods("黑洞任务奖励"), "800 10 45001,1;");
     EXPECT_EQ(ask("receive_season_reward")["code"], 311);
     const int64_t stars = account()["rank"]["stars"].integer();
-    now += 31 * kDay;  // a season without a match: nothing is told of it
+    now += 31 * kDay;  // nothing is shown for a season without a match
     EXPECT_TRUE(ask("refresh_hall")["data"]["matchSettle"].empty());
     EXPECT_LT(account()["rank"]["stars"].integer(), stars);
 }
 
-// Who plays on over the month's end before any window tells of it: no star of the new season is taken with the old one's.
-TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
+// The player goes on playing after the end of the month, before any window has shown the result. The end of the old
+// season must not take stars of the new one.
+TEST_F(PeriodEnds, StarsWonAfterTheSeasonsEndStay) {
     auto win = [this](const char* model, int mode) {
         account().set("room", {{"id", 7}, {"model", model}});
         const Json log{{"roomId", 7}, {"status", "1"}, {"fightModel", mode}, {"place", 1}, {"stars", 1}};
@@ -352,8 +358,8 @@ TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
     for (int won : {1, 2}) {
         winBoth();
         EXPECT_EQ(stars(), std::pair(10 + won, 10 + won));
-        EXPECT_EQ(letter("排位赛季奖励"), "1500 20 ");
-        EXPECT_EQ(letter("黑洞赛季奖励"), "1500 20 45001,2;");
+        EXPECT_EQ(mailedGoods("排位赛季奖励"), "1500 20 ");
+        EXPECT_EQ(mailedGoods("黑洞赛季奖励"), "1500 20 45001,2;");
     }
     for (const char* page : {"team_pattern", "devour_pattern"})
         EXPECT_EQ(ask(page)["data"]["historySeason"][0]["season"], page[0] == 't' ? 3 : 2) << page;
@@ -364,13 +370,13 @@ TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
     EXPECT_EQ(ask("devour_receiveLastSeasonReward")["code"], 311);
     EXPECT_EQ(stars(), std::pair(12, 12));
 
-    now += 90 * kDay;  // three seasons later, in a game that has stayed open
+    now += 90 * kDay;  // three seasons later, without a restart of the game
     winBoth();
     EXPECT_EQ(stars(), std::pair(2, 2));
 }
 
-// An older server let who played on win January's stars for December.
-TEST_F(Letters, BringNoSeasonsEndThatTakesTheNextOnesStars) {
+// An older server added the first stars of January to those of December.
+TEST_F(PeriodEnds, StarsThatAnOlderServerAddedToTheLastSeasonStay) {
     ask("userInfo");
     ask("refresh_hall");
     account().ensure("rank").set("stars", 23);
@@ -382,17 +388,17 @@ TEST_F(Letters, BringNoSeasonsEndThatTakesTheNextOnesStars) {
     EXPECT_EQ(account()["rank"]["stars"], 10 + 3);
 }
 
-TEST_F(Letters, BringTheirPrizeToThoseWhoPaidMostInAWeek) {
+TEST_F(PeriodEnds, TheBestPayerOfAWeekGetsAPrize) {
     now += 42 * kDay;
     ask("userInfo");
     EXPECT_EQ(ask("pay", {{"productId", 8}})["code"], 0);
     EXPECT_EQ(ask("recharge_rank_rank")["data"]["rank"], 1);
-    EXPECT_EQ(letter("充值排行奖励"), "");
+    EXPECT_EQ(mailedGoods("充值排行奖励"), "");
     now += 7 * kDay;
-    EXPECT_EQ(letter("充值排行奖励"), "0 0 2007,1;47531,7;");
+    EXPECT_EQ(mailedGoods("充值排行奖励"), "0 0 2007,1;47531,7;");
 }
 
-TEST_F(Letters, AreNotSentToWhoNeverPlayed) {
+TEST_F(PeriodEnds, PlayersWithoutAMatchGetNoSeasonRewards) {
     ask("userInfo");
     ask("refresh_hall");
     now += 35 * kDay;
@@ -400,11 +406,12 @@ TEST_F(Letters, AreNotSentToWhoNeverPlayed) {
     EXPECT_TRUE(hall["matchSettle"].empty());
     EXPECT_TRUE(hall["blackHoleMatchSettle"].empty());
     for (const char* title : {"排位赛季榜奖励", "黑洞赛季榜奖励", "黑洞任务奖励"})
-        EXPECT_EQ(letter(title), "") << title;
+        EXPECT_EQ(mailedGoods(title), "") << title;
 }
 
-// Three boards in a day, and gifts that go on arriving while the player is away: each of these days is paid.
-TEST_F(Letters, BringAllPlacesOfADayTogether) {
+// A player has places on three boards on one day. While the player is away, gifts bring a place on each of the next
+// days.
+TEST_F(PeriodEnds, AllPlacesOfADayComeInOneMail) {
     ask("userInfo");
     ask("userInfo", Json::object(), "100002");
     account("100002").ensure("wallet").set("diamonds", 100'000);
@@ -414,45 +421,45 @@ TEST_F(Letters, BringAllPlacesOfADayTogether) {
         EXPECT_EQ(ask("sendGift", {{"propId", 40005}, {"propNum", 20}, {"toAccid", "100001"}}, "100002")["code"], 0);
     }
     now += kDay;
-    std::vector<std::string> lines;
+    std::vector<std::string> contents;
     const Json list = ask("mail_index")["data"]["list"];
     for (const Json& mail : list)
-        if (mail["title"] == "排行榜奖励") lines.push_back(mail["content"].text());
-    ASSERT_EQ(lines.size(), 4u);
+        if (mail["title"] == "排行榜奖励") contents.push_back(mail["content"].text());
+    ASSERT_EQ(contents.size(), 4u);
     for (const char* board : {"生存日榜", "魅力日榜", "守护日榜"})
-        EXPECT_NE(lines.back().find(board), std::string::npos);
+        EXPECT_NE(contents.back().find(board), std::string::npos);
 }
 
-// Titles and frames for the best come by themselves, when the week or the season is over.
-TEST_F(Letters, AreNotNeededForTitlesAndFrames) {
+TEST_F(PeriodEnds, TitlesAndFramesForPlacesNeedNoClaim) {
     ask("userInfo");
     addScore(account(), "endless", 5'000'000, now);
     addScore(account(), "charm", 5'000'000, now);
     account().ensure("rank").set("stars", 60);
     account().ensure("progress").set("teamMatches", 3);
     ask("refresh_hall");
-    auto left = [this](const char* link, int id) {
+    // The seconds for which the player still has it; -1: forever, -2: it is not on the list.
+    auto secondsLeft = [this](const char* link, int id) {
         const Json list = ask(link)["data"]["list"];
-        for (const Json& one : list)
-            if (one["id"] == id) return one[one.has("validity") ? "validity" : "surplus_time"].integer();
+        for (const Json& row : list)
+            if (row["id"] == id) return row[row.has("validity") ? "validity" : "surplus_time"].integer();
         return int64_t(-2);
     };
     constexpr int kGold = 42007, kEndless = 42008, kCharm = 42151, kLaurel = 41009;
-    EXPECT_EQ(left("titleList", kEndless), 0);
+    EXPECT_EQ(secondsLeft("titleList", kEndless), 0);
     now += 10 * kDay;  // another month, too
     ask("refresh_hall");
     EXPECT_EQ(ask("receive_season_reward")["code"], 0);
     now += 6 * kDay;
-    for (int id : {kEndless, kCharm}) EXPECT_EQ(left("titleList", id), 24 * 3600) << id;
-    EXPECT_EQ(left("titleList", kGold), -1);
-    EXPECT_EQ(left("headBoxList", kLaurel), -1);  // by its stars
-    EXPECT_EQ(left("head_portrait_list", 43011), 24 * 3600);
+    for (int id : {kEndless, kCharm}) EXPECT_EQ(secondsLeft("titleList", id), 24 * 3600) << id;
+    EXPECT_EQ(secondsLeft("titleList", kGold), -1);
+    EXPECT_EQ(secondsLeft("headBoxList", kLaurel), -1);  // for its stars
+    EXPECT_EQ(secondsLeft("head_portrait_list", 43011), 24 * 3600);
     now += kDay;
-    EXPECT_EQ(left("titleList", kEndless), 0);
+    EXPECT_EQ(secondsLeft("titleList", kEndless), 0);
 }
 
-// The tenth of the longest snakes and the third of the most charming are the last who have one.
-TEST_F(Letters, AreNotNeededForTheTitlesOfAWeeksBest) {
+// The first ten places of the endless mode and the first three in charm get a title.
+TEST_F(PeriodEnds, OnlyTheBestOfAWeekGetTitles) {
     std::vector<std::string> players;
     for (int i = 0; i < 12; ++i) {
         players.push_back("player" + std::to_string(i));
@@ -461,9 +468,9 @@ TEST_F(Letters, AreNotNeededForTheTitlesOfAWeeksBest) {
     }
     now += 7 * kDay;
     std::string endless, charm;
-    for (const std::string& one : players) {
-        ask("userInfo", Json::object(), one);
-        Json titles = ask("titleList", Json::object(), one)["data"]["list"];
+    for (const std::string& player : players) {
+        ask("userInfo", Json::object(), player);
+        Json titles = ask("titleList", Json::object(), player)["data"]["list"];
         endless += titles.find("id", 42008)->at("owned").text();
         charm += titles.find("id", 42151)->at("owned").text();
     }
@@ -471,7 +478,7 @@ TEST_F(Letters, AreNotNeededForTheTitlesOfAWeeksBest) {
     EXPECT_EQ(charm, "111000000000");
 }
 
-TEST_F(Letters, CountWhatAMatchPastMidnightCosts) {
+TEST_F(PeriodEnds, SpendingAfterMidnightCountsForTheNewDay) {
     ask("userInfo");
     ask("refresh_hall");
     account().ensure("bag").erase("45001");
@@ -484,7 +491,7 @@ TEST_F(Letters, CountWhatAMatchPastMidnightCosts) {
     EXPECT_LT(wallet("diamonds"), 100) << paid.dump();
 }
 
-TEST_F(Letters, AreNotNeededForADaysTaskThatIsClaimed) {
+TEST_F(PeriodEnds, TasksOfADrawCanBeClaimedEachDay) {
     now += 7 * kDay;  // the draw begins
     for (int day : {1, 2}) {
         ask("userInfo");
@@ -496,7 +503,7 @@ TEST_F(Letters, AreNotNeededForADaysTaskThatIsClaimed) {
     }
 }
 
-TEST_F(Letters, AFullBoxLosesNewsBeforeRewards) {
+TEST_F(PeriodEnds, AFullMailboxDropsNewsBeforeRewards) {
     ask("mail_index");
     account().set("mails", Json::list());
     Call call = callOf(server, "100001");
@@ -515,18 +522,18 @@ TEST_F(Letters, AFullBoxLosesNewsBeforeRewards) {
     EXPECT_EQ(cards, 202);
 }
 
-TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
+TEST_F(PeriodEnds, ExpiredMailIsDeletedOnceItsGoodsAreClaimed) {
     ask("userInfo");
-    const size_t all = ask("mail_index")["data"]["list"].size();
+    const size_t count = ask("mail_index")["data"]["list"].size();
     const Json first = ask("mail_index")["data"]["list"][0]["key"];
-    EXPECT_NE(ask("mail_delete", {{"mail_Key", first}})["code"], 0);  // what is in it would be lost
+    EXPECT_NE(ask("mail_delete", {{"mail_Key", first}})["code"], 0);  // its goods would be lost
     for (const bool again : {false, true})
         EXPECT_EQ(ask("mail_receive_rewards", {{"mail_Key", first}})["code"] != 0, again);
     now += 20 * kDay;
-    EXPECT_EQ(ask("mail_index")["data"]["list"].size(), all);
+    EXPECT_EQ(ask("mail_index")["data"]["list"].size(), count);
     now += 15 * kDay;
-    const Json left = ask("mail_index")["data"]["list"];
-    EXPECT_GT(left.size(), 0u);
-    for (const Json& mail : left) EXPECT_TRUE(mail["mail_type"] == 1 && mail["view_status"] != 2);
+    const Json remaining = ask("mail_index")["data"]["list"];
+    EXPECT_GT(remaining.size(), 0u);
+    for (const Json& mail : remaining) EXPECT_TRUE(mail["mail_type"] == 1 && mail["view_status"] != 2);
 }
 }  // namespace
