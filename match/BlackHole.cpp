@@ -11,7 +11,7 @@ constexpr double kStartRadius = 150, kEndRadius = 600;  // at the start and at t
 constexpr double kReach = 400, kPull = 90, kRimFoodShare = 0.4;
 constexpr double kTon = 1e6, kLastSeconds = 20;  // grams; seconds
 constexpr double kLessonSeconds = 3;             // from one lesson to the next
-// Lessons that appear by the clock.
+// Lessons that are shown at set times.
 constexpr struct {
     double atSeconds;
     const std::string* words;
@@ -43,8 +43,8 @@ void BlackHole::tick() {
     }
 }
 
-// Shows four lessons in a player's first match: two by the clock, and two when their subject happens. Each stays until
-// the player has read it. The lesson about falling in follows after the revival.
+// Shows four lessons in a player's first match: two at set times, one near the hole, and one after the revival of a
+// snake that fell in. The player has time to read each of them.
 void BlackHole::teach() {
     const Hole& hole = world().hole;
     const double distance = player().head.length() - hole.radius;

@@ -25,13 +25,13 @@ struct Land {
     static constexpr double kSquare = 30;
     enum : int { unowned = -1, outside = -2 };
     int side = 0;            // squares on each side
-    std::vector<int> owner;  // row by row from the bottom; the id of a snake, or one of the above
+    std::vector<int> owner;  // row by row from the bottom: the id of a snake, `unowned` or `outside`
     Vec2 middle(int column, int row) const {
         return {(column + 0.5 - side / 2.0) * kSquare, (row + 0.5 - side / 2.0) * kSquare};
     }
 };
 
-// The spiral way of the pipe mode. Angles count all turns, so each angle stands for one point of the way.
+// The spiral way of the pipe mode. An angle includes all full turns, so it identifies one point of the way.
 struct Spiral {
     static constexpr double kTurnSpacing = 300;  // points from one turn to the next
     static constexpr double kHeartRadius = 110;  // points from the centre; a head that comes nearer touches the heart

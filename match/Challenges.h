@@ -126,8 +126,8 @@ private:
     void teach();
     std::set<int> everDied_, reachedTon_;  // ids of snakes; `reachedTon_`: players who have read about their weight
     const bool guided_;                    // the player's first match
-    int lessonsShown_ = 0;                 // of those that appear by the clock
-    double teachAt_ = 0;                   // in match time; the player has then read the last lesson
+    int lessonsShown_ = 0;                 // of the lessons at set times
+    double teachAt_ = 0;                   // in match time: no lesson is shown before
     bool pullExplained_ = false, fellIn_ = false, lossExplained_ = false;
     bool feastAnnounced_ = false;
 };

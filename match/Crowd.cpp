@@ -70,7 +70,7 @@ std::optional<Vec2> Crowd::onlyPlayerHead() const {
 }
 
 // Replaces a dead snake by a new one. It is rarely longer than the player, so that the match stays interesting and the
-// field free. In a room, the same snake revives with a part of its length.
+// field isn't crowded. In a room, the same snake revives with a part of its length.
 void Crowd::respawn(Member& member) {
     Snake& snake = world_.snakes()[size_t(member.snake)];
     if (rules_.roomPlayers.empty()) {
@@ -93,7 +93,7 @@ double Crowd::newLength() {
     return kMinLength + (longest - kMinLength) * power(chance_.unit(), kLengthExponent);
 }
 
-// Sends one hunter at a time after each player, with pauses in between. Both make the match exciting.
+// Sends one hunter at a time after each player, with pauses in between.
 void Crowd::sendHunter(int prey, int64_t& nextHuntTick) {
     nextHuntTick = world_.ticks() + kTicksPerSecond;
     const Snake& player = world_.snakes()[size_t(prey)];

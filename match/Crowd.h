@@ -8,7 +8,7 @@
 namespace arena {
 struct CrowdRules {
     int snakes = 30;
-    double firstHuntSeconds = 60;                 // until the first one may hunt a player
+    double firstHuntSeconds = 60;                 // until the players may be hunted
     double maxLength = 2600;                      // of new snakes
     double timidShare = 0.35, greedyShare = 0.4;  // the others are hunters
     int respawnTicks = 2 * kTicksPerSecond;       // until a new snake replaces a dead one

@@ -1,7 +1,7 @@
 #pragma once
 // Mathematical functions with the same result on every computer, to the last digit. The results of the standard library
 // differ between processors, and after some seconds two computers would play different matches. These functions use
-// only operations that are exact everywhere.
+// only operations whose results never differ.
 
 #include <cmath>
 
@@ -37,7 +37,7 @@ inline Vec2 towards(double heading) {
 
 // Returns the angle of the vector, between -pi and pi.
 inline double headingOf(Vec2 vector) {
-    constexpr double kTangent = 0.41421356237309503;  // of a sixteenth of a turn; up to there the series is short
+    constexpr double kTangent = 0.41421356237309503;  // of a sixteenth of a turn; up to this ratio, the series is short
     const double x = std::abs(vector.x), y = std::abs(vector.y), longer = std::max(x, y);
     if (longer == 0) return 0;
     double ratio = std::min(x, y) / longer, angle = 0, sum = 0;

@@ -10,11 +10,11 @@ namespace arena {
 namespace {
 constexpr double kUsualTurning = 9000;  // the game's number for the usual speed of turning
 constexpr double kPercent = 100, kPerTenThousand = 10000;
-// Time for which computer snakes keep clear of a player's head: at first, at least, and loss for each second of the
-// match.
-constexpr double kFirstKeepClear = 1.2, kLeastKeepClear = 0.4, kKeepClearLoss = 0.005;
+// How many seconds ahead computer snakes keep clear of a player's head: at first, at least, and the loss for each
+// second of the match.
+constexpr double kFirstKeepClear = 1.2, kMinKeepClear = 0.4, kKeepClearLoss = 0.005;
 // The first helmet of a player doesn't break in the first 15 seconds, and is gone after 40.
-constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kLongestSafe = 10;
+constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kMaxSafeSeconds = 10;
 
 // The game's numbers for the bonuses of skins, of sets of skins and of the family. The missing numbers stand for gold
 // and survival points, which the server adds to the results.
@@ -82,13 +82,13 @@ void addAttributes(Player& player, const Json& rows) {
                 bonus.reach += value;
                 break;
             case addsSafeTime:
-                player.extraSafeSeconds = std::min(kLongestSafe, player.extraSafeSeconds + value / kMillis);
+                player.extraSafeSeconds = std::min(kMaxSafeSeconds, player.extraSafeSeconds + value / kMillis);
                 break;
             case addsRevivalShare:
                 player.revivalGrowth += share;
                 break;
             case addsShieldTime:
-                bonus.shieldSeconds = std::min(kLongestSafe, bonus.shieldSeconds + value / kMillis);
+                bonus.shieldSeconds = std::min(kMaxSafeSeconds, bonus.shieldSeconds + value / kMillis);
                 break;
             default:
                 break;
@@ -103,7 +103,7 @@ Player::Player(const Json& start)
       skin(int(start["skinID"].integer(1))),
       armour(int(start["helmetNum"].integer()) + 1),
       length(std::clamp(start["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength)),
-      notDead(std::clamp(start["wjSpecial_notDead"].number(), 0.0, kLongestSafe)) {
+      notDead(std::clamp(start["wjSpecial_notDead"].number(), 0.0, kMaxSafeSeconds)) {
     addBonus(*this, start["gamePotentialAdd"]);
     addAttributes(*this, start["gameThemeAdd"]);
     addAttributes(*this, start["gameSkinAdd"]);
@@ -291,7 +291,7 @@ void Field::move() {
 // them once. Computer snakes keep clear of their heads, less and less.
 void Field::updateProtection(Player& player) {
     Snake& snake = snakeOf(player);
-    snake.keepClearSeconds = std::max(kLeastKeepClear, kFirstKeepClear - playedSeconds() * kKeepClearLoss);
+    snake.keepClearSeconds = std::max(kMinKeepClear, kFirstKeepClear - playedSeconds() * kKeepClearLoss);
     if (std::ranges::count(world_->spared, player.snake) > 0) {
         player.hasFirstHelmet = playedSeconds() < kUnbreakableSeconds;
         if (player.hasFirstHelmet) ++snake.armour;

@@ -3,9 +3,9 @@
 // snakes. It advances in ticks and follows orders.
 //
 // Matches are deterministic: the same seed, players and orders give the same match on every computer. In a room, each
-// player's game and the server simulate the whole match, and the server pays for its own result. Only orders are sent
-// (native/arena/Feed.h). If one digit differs, the matches are quite different some seconds later. So these rules hold
-// for all files in match/:
+// player's game and the server simulate the whole match, and the server pays the rewards for its own result. Only
+// orders are sent (native/arena/Feed.h). If one digit differs, the matches are quite different some seconds later. So
+// these rules apply to all files in match/:
 //
 // - Use no clock, no files and nothing of the game around the match.
 // - Nothing depends on the order of addresses or hashes, or on lists that differ between devices.
@@ -38,7 +38,7 @@ struct Roster {  // names and skins for the computer snakes
     Json roomPlayers;  // the seats of a room, as the server has described them; absent: the player is alone
 };
 
-// A player, with what their snake begins with and what has become of it.
+// A player: what their snake starts with, and their state during the match.
 struct Player {
     Player() = default;
     explicit Player(const Json& start);  // `start`: the parameters with which the game starts a match for one player
@@ -47,13 +47,13 @@ struct Player {
     std::string accid, name;
     int skin = 1, armour = 1;
     double length = kFirstLength;
-    double notDead = 0, extraSafeSeconds = 0;  // protection at the start in seconds: the least, and an addition
+    double notDead = 0, extraSafeSeconds = 0;  // seconds of protection at the start: a minimum, and an addition
     double revivalGrowth = 0;                  // share added to the length after a revival
     Bonus bonus;
 
     // During the match
     int snake = kNobody;
-    bool hasFirstHelmet = true;        // the one that everybody begins with
+    bool hasFirstHelmet = true;        // a hidden helmet with which everybody begins
     std::optional<SnakeAi> autopilot;  // steers while the player doesn't
     int64_t steeredTicks = 0;          // ticks in which the player steered
 };
@@ -107,7 +107,7 @@ public:
 
     // --- Results
     double scoreOf(const Snake& snake) const;
-    // Returns a whole number of points. The numbers of a team add up to the length that the screen shows for the team.
+    // Returns the length as a whole number. The lengths of a team add up to the total that the screen shows.
     int64_t lengthOf(const Snake& snake) const;
     // Returns the snakes of `shown`, best first: those that are alive, and the players'. In a room, it returns all.
     std::vector<const Snake*> ranking(const World& shown) const;
@@ -128,7 +128,7 @@ public:
 
     struct News {
         std::string words;
-        int snake;  // the one who reads it; kNobody: everybody
+        int snake;  // the reader; kNobody: all players
     };
     std::vector<News> news;  // of the last tick
     int64_t playedTicks = 0;
@@ -138,7 +138,7 @@ private:
     void addComputerSnakes(const Roster& roster, bool guided);
     void setTemperShares(CrowdRules& crowd) const;
     void seatPlayers(CrowdRules& crowd, const Json& seats);
-    void spawn(Snake& snake, std::optional<Vec2> middle = {});  // by default, where the mode wants it, or anywhere
+    void spawn(Snake& snake, std::optional<Vec2> middle = {});  // by default, at the mode's own place or a free one
     void updateProtection(Player& player);
     Json bestOfBothSides(const Snake& player) const;
 

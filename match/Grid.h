@@ -1,5 +1,5 @@
 #pragma once
-// A spatial index: finds the elements near a point among thousands that come and go.
+// A spatial index: finds the elements near a point. Adding and removing elements is quick.
 
 #include <algorithm>
 #include <vector>

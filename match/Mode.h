@@ -10,7 +10,7 @@ enum ModeId : int { team = 1, endless = 3, survival = 4, melee = 6, domination =
 // How a dead snake returns to the match.
 enum class Revival : uint8_t {
     limited,    // a limited number of times, if the player accepts the game's offer
-    unlimited,  // the same, as often as the player likes
+    unlimited,  // as often as the player accepts the offer
     withBonus,  // as soon as the game has sent the bonus of the revival
 };
 

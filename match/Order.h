@@ -1,6 +1,6 @@
 #pragma once
-// An order steers or revives a player's snake. In a room, the server sends each order to all computers. Orders hold
-// only whole numbers, so that all computers read exactly the same.
+// An order steers or revives a player's snake. In a room, the server sends each order to the games of all players.
+// Orders have only whole numbers, so that all games read exactly the same values.
 
 #include <string>
 

@@ -4,8 +4,8 @@
 
 namespace arena {
 namespace {
-constexpr double kGrams = 1000;  // the weight in grams is the cube of the length, divided by this
-constexpr int kDefaultTarget = 10;
+constexpr double kGrams = 1000;     // the weight in grams is the cube of the length, divided by this
+constexpr int kDefaultTarget = 10;  // kills
 
 // Stars of the black hole: for a place up to the first number, for the best snake, and for the levels of an outfit.
 constexpr std::pair<int, int> kStarsByPlace[] = {{1, 4}, {3, 3}, {10, 2}, {20, 1}};

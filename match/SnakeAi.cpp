@@ -2,7 +2,7 @@
 
 namespace arena {
 namespace {
-// How snakes with a temper play.
+// How the snakes of each temper play.
 struct TemperSettings {
     int decisionTicks;        // from one decision to the next
     double distance;          // points that it likes to keep from obstacles
@@ -22,10 +22,10 @@ constexpr double kTriedTurns[] = {0, 0.3, -0.3, 0.7, -0.7, 1.3, -1.3, 2.1, -2.1,
 // Costs of a predicted way. A crash costs more the earlier it comes. For comparison, turning away from the goal costs
 // up to 1.
 constexpr double kCrashCost = 8, kEarlyCrashCost = 12, kTightCost = 0.7;
-constexpr double kMaxDangerForBoost = 0.5;                    // it boosts towards its goal only if the way costs less
-constexpr double kRichFood = 5;                               // food above this value counts double
-constexpr double kCutInDistance = 70;                         // points in front of the prey's head
-constexpr double kRoomForPlayers = 24;                        // points that it also keeps from a player's head
+constexpr double kMaxDangerForBoost = 0.5;  // it boosts towards its goal only if the way costs less
+constexpr double kRichFood = 5;             // food above this value counts double
+constexpr double kCutInDistance = 70;       // points in front of the prey's head
+constexpr double kRoomForPlayers = 24;      // points that it keeps from a player's head, besides the usual distance
 constexpr int kSoonSolidTicks = kTicksPerSecond;              // it avoids snakes that will be solid so soon
 constexpr double kSolidShare = 0.55;                          // of its own radius, when it passes obstacles
 constexpr double kHoleMargin = 70, kStrikeMargin = 12;        // points
@@ -112,7 +112,7 @@ void SnakeAi::findObstacles(const World& world, const Snake& self) {
     }
 }
 
-// Returns the cost of turning to `heading` and going on. The prediction includes the curve of the turn.
+// Returns the cost of turning to `heading` and keeping it. The prediction includes the curve of the turn.
 double SnakeAi::danger(const Snake& self, double heading) const {
     const TemperSettings& settings = kTemperSettings[int(temper_)];
     const double turn = self.turnSpeed() * kStepSeconds, margin = borderRadius_ - self.radius();
@@ -174,7 +174,7 @@ std::optional<Vec2> SnakeAi::bestFood(const World& world, const Snake& self) con
     world.foodNear(self.head, kFoodSight, [&](const Food& food) {
         const Vec2 offset = food.at - self.head;
         const double distance = offset.length();
-        // Food beside the head could only be circled.
+        // The snake could only circle around food beside its head.
         const double angleOff = std::abs(wrapped(headingOf(offset) - self.heading));
         if (distance < 130 && angleOff > 1.2) return;
         const double worth =
@@ -187,7 +187,7 @@ std::optional<Vec2> SnakeAi::bestFood(const World& world, const Snake& self) con
     return best;
 }
 
-// Returns a point in front of the prey's head. From there, the snake turns across its way.
+// Returns a point in front of the prey's head. A snake that is already there turns across the prey's way instead.
 Vec2 SnakeAi::interceptPoint(const Snake& self, const Snake& prey) const {
     const double distance = (prey.head - self.head).length();
     const Vec2 direction = towards(prey.heading);

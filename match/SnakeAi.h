@@ -14,7 +14,7 @@ public:
 
     void steer(const World& world, Snake& self);
     void hunt(int prey, double seconds);
-    void startCircle(const Snake& self, bool left);  // a single one, until it touches its own tail
+    void startCircle(const Snake& self, bool left);  // a little more than a full turn, so that it touches its own body
     int prey() const { return prey_; }               // the snake that it hunts, or kNobody
     Temper temper() const { return temper_; }
 
@@ -46,6 +46,6 @@ private:
     double circleTurn_ = 0;  // radians a tick
     std::vector<Obstacle> obstacles_;
     std::vector<FallingObstacle> fallingObstacles_;
-    double borderRadius_ = 0, holeRadius_ = 0;  // as far as it keeps away from them
+    double borderRadius_ = 0, holeRadius_ = 0;  // distances from the centre between which it stays
 };
 }  // namespace arena

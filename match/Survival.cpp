@@ -9,7 +9,7 @@ namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kRoundSeconds = 60, kStormFrom = 40, kFeastFrom = 52, kWarningSeconds = 3;
-// Strikes begin after 8 seconds. The rate holds for those near the player, and again for those anywhere on the field.
+// Strikes begin after 8 seconds. The rate applies to those near the player, and again to those anywhere on the field.
 constexpr double kFirstStrikeAt = 8, kStrikesPerSecond = 0.4, kIncreasePerMinute = 0.3, kStormFactor = 3;
 constexpr double kFireballRadius = 110, kLandingSeconds = 1.3, kBombRadius = 170, kFuseSeconds = 2.5, kAimSpread = 260;
 constexpr int kStrikesPerBomb = 4;  // from the second minute on, each fourth strike is a bomb

@@ -31,7 +31,7 @@ constexpr double kRowGap = 34;  // points
 
 // A new snake is coiled up: the least radius of the coil and the distance of its windings, in radii of the snake.
 constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;
-constexpr double kRoomToBecomeSolid = 25;  // points before the head of a protected snake
+constexpr double kRoomToBecomeSolid = 25;  // points that must be free before the head of a protected snake
 constexpr int kSafeAtStart = 2 * kTicksPerSecond, kSafeWhenSpared = 3 * kTicksPerSecond;
 
 constexpr double kWallLength = 175;  // of the snake whose body is the wall; it gives the wall a radius of 18 points
@@ -116,8 +116,8 @@ void World::tickWithoutDeaths() {
     swallow();
 }
 
-void World::setFood(double share, double worth) {
-    rules_.foodFactor = share;
+void World::setFood(double amount, double worth) {
+    rules_.foodFactor = amount;
     foodWorth_ = worth;
 }
 
@@ -174,7 +174,7 @@ void World::place(Snake& snake, Vec2 middle, double heading, double room) {
     clearTrail(snake);
     const int parts = int(snake.bodyLength() / kStep);
     const double side = chance_.happens(0.5) ? 1 : -1;
-    // Returns the radius of the coil at the part of the body that has so many parts further inside.
+    // Returns the radius of the coil at a part of the body that has this many parts further inside.
     auto coilRadius = [&](int innerParts) {
         return std::max(snake.radius() * kTightestCoil,
                         std::sqrt(innerParts * kStep * snake.radius() * kCoilGap / kPi));
@@ -285,7 +285,7 @@ std::optional<int> World::touchedSnake(const Snake& snake, double margin) const 
     bodiesNear(front, nearest, [&](const Part& part) {
         const Snake& other = snakes_[size_t(part.snake)];
         if (&other == &snake || other.safeTicks > 0 || snake.isTeammateOf(other)) return;
-        if (margin > 0 && part.snake == wallSnake_) return;  // keepOffWall() keeps it away
+        if (margin > 0 && part.snake == wallSnake_) return;  // keepOffWall() handles walls
         const double distance = (part.at - front).length();
         if (distance >= nearest || distance >= headRadius + other.radius() * kSolidBody) return;
         nearest = distance;

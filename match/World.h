@@ -22,7 +22,7 @@ struct Bonus {
     double speedPercent = 0;
     double growth = 0;         // share added to the value of its food
     double boostSaving = 0;    // share of a boost's cost that it doesn't pay
-    double shieldSeconds = 0;  // added to its protection after a blow or a revival
+    double shieldSeconds = 0;  // added to its protection after a revival, or when its armour has saved it
 };
 
 class Snake {
@@ -120,7 +120,7 @@ public:
     World(const WorldRules& rules, uint64_t seed);
 
     void tick();
-    void tickWithoutDeaths();  // a tick of a look ahead, in which nobody dies
+    void tickWithoutDeaths();  // predicts a room's match, and plays the ending
     int64_t ticks() const { return ticks_; }
     double radius() const { return radius_; }
     void setFood(double amount, double worth = 1);  // amount of food and value of each piece, compared with the usual

@@ -5,7 +5,7 @@
 #include <functional>
 #include <string>
 
-// What the native layer does for the match.
+// The native layer, as the match uses it.
 class ArenaHost {
 public:
     virtual ~ArenaHost() = default;
@@ -18,6 +18,7 @@ public:
     virtual void send(int messageId, const std::string& body) = 0;  // to the server that handles the message
 };
 
+// The match, as the native layer uses it.
 class Arena {
 public:
     virtual ~Arena() = default;

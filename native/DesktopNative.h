@@ -28,7 +28,7 @@ public:
     bool vibrationOn() const override;
     void send(int messageId, const std::string& body) override;
 
-    void useArena(Arena* arena);  // null: these commands are ignored
+    void useArena(Arena* arena);  // null: commands for a match are ignored
 
     // Receives a line for each command and message of the game. Secrets are masked. Questions such as "is the socket
     // connected?" are left out. Examples:

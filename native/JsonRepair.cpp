@@ -8,7 +8,7 @@ class JsonRepairer {
 public:
     explicit JsonRepairer(std::string_view text) : text_(text) {}
 
-    // Returns only the first value of the text, without what stands before and after it.
+    // Returns only the first value of the text, without any characters before and after it.
     std::string repaired() {
         at_ = std::min(text_.find_first_of("{["), text_.size());
         int depth = 0;

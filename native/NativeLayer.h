@@ -4,8 +4,8 @@
 // its questions are asked at once.
 //
 // A command is a number with a text. The numbers from 12001 are for the app, from 13001 for the chat socket, from 14001
-// for the fight socket, from 15001 for voice, and from 20001 for the download of packs. Each other number is a message
-// for a server, and goes out on the connection that it belongs to.
+// for the fight socket, from 15001 for voice, and from 20001 for the download of packs. Any other number is a message
+// to a server, and is sent on its connection.
 
 #include <functional>
 #include <string>
@@ -55,7 +55,7 @@ enum : int {
 };
 }  // namespace NativeCommand
 
-inline constexpr const char* kComputerAccount = "AI";  // stands for all computer players in the results of a match
+inline constexpr const char* kComputerAccount = "AI";  // the account of all computer players in the results of a match
 
 // The functions of the game that the native layer calls.
 struct NativeCallbacks {

@@ -14,8 +14,8 @@ enum Status : int { done, failed, running };
 // percent, the pack was received but can't be written.
 void download(const Json& order, std::function<void(const Json& notice)> onProgress);
 
-// Returns false if any part fails. It refuses an archive before it writes anything if a name is absolute or contains
-// "..", if there are links, or if the content would fill a phone. May run in any thread. `progress` receives the share
+// Returns false if any part fails. Refuses an archive before it writes anything if a name is absolute or contains "..",
+// if there are links, or if the content is too large for a phone. May run in any thread. `progress` receives the share
 // that is done.
 bool unzip(const std::string& zip, const std::string& folder, const std::function<void(double share)>& progress = {});
 }  // namespace Packs

@@ -1,10 +1,10 @@
 #pragma once
 // One of the three connections to the servers. The game relies on these rules:
 //
-// - Each `connect` is answered once within ten seconds, unless `disconnect` comes first: connected or lost.
+// - Each `connect` gets one report within ten seconds, connected or lost, unless `disconnect` is called before.
 // - If a connection breaks later, this is reported once.
 // - After `disconnect`, nothing of the old connection is reported, not even after a new `connect`.
-// - All reports come on a later tick.
+// - All reports are made on a later tick.
 
 #include <functional>
 #include <memory>

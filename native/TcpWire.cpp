@@ -10,7 +10,7 @@ namespace {
 using asio::ip::tcp;
 
 constexpr size_t kReadBytes = 64 << 10;
-// If the other side acknowledges nothing for so long, the connection is dead, although nobody has closed it.
+// If the other side acknowledges nothing for this time, the connection is dead, although nobody has closed it.
 constexpr int kAcknowledgeMillis = 15000;
 
 // The callbacks of a wire, for the main loop. After `closed` is set, pending events are dropped.

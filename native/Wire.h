@@ -1,8 +1,8 @@
 #pragma once
 // A connection that carries bytes to a server, over TCP or inside this process. All callbacks run in the main loop.
 //
-// The bytes are a series of frames. A frame consists of the length of what follows it (4 bytes), the message's number
-// (4), the kind of the body (1), and the body. Numbers are big-endian.
+// The bytes are a series of frames. A frame consists of the length of its remaining bytes (4 bytes), the message's
+// number (4), the kind of the body (1), and the body. Numbers are big-endian.
 
 #include <functional>
 #include <memory>

@@ -58,7 +58,10 @@ protected:
     }
     void closeRewards() {
         driver.wait(2);
-        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        while (driver.shown("sureBtn")) {
+            tap("sureBtn");
+            driver.wait(1);
+        }
     }
 };
 
@@ -116,7 +119,7 @@ TEST_F(ActivityCentre, KeepsTheOpenTabInViewWhenTheTabsAreRebuilt) {
     EXPECT_EQ(play("tap scroll_left/tab_8/touch"), "");
     Events::dispatch(TM::NEW_DAY);
     driver.wait(1);
-    EXPECT_EQ(tabTitles().at(size_t(chosenTab()) - 1), "伊甸园") << "not the one that it was opened for";
+    EXPECT_EQ(tabTitles().at(size_t(chosenTab()) - 1), "伊甸园") << "the player has chosen this tab";
 }
 
 TEST_F(ActivityCentre, RemovesTheTabsOfEndedActivities) {

@@ -323,7 +323,7 @@ TEST(ArenaNews, ExplainsTheBlackHoleToNewPlayers) {
         EXPECT_TRUE(messages.contains(lesson)) << lesson;
 }
 
-// Dead players get no explanation. A circle outside of the land, as here, wins nothing.
+// Dead players get no explanation. The first circles are outside the land and win nothing.
 TEST(ArenaNews, ExplainsHowToWinLandUntilThePlayerHasSome) {
     arena::Match match(*arena::Mode::of(arena::domination, kLand), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
@@ -445,8 +445,8 @@ TEST_P(ArenaNotices, SendsNoticesInOrder) {
 INSTANTIATE_TEST_SUITE_P(Modes, ArenaNotices, testing::ValuesIn(kCourses),
                          [](const auto& course) { return course.param.name; });
 
-// The player sees the death before the game offers a revival, or presses to skip that. In room modes, the offer comes
-// at once.
+// The player sees the death before the game offers a revival, but can press to skip this moment. In room modes, the
+// offer is sent at once.
 TEST_F(ArenaTest, OffersOneRevivalAfterEachDeath) {
     constexpr int kImmediately = 2, kAfterDeath = 43, kActionAt = 10;  // ticks
     struct Case {
@@ -505,7 +505,7 @@ TEST_F(ArenaTest, ShowsTheEndingBeforeTheResults) {
         arena::ModeId mode;
         Decision decision;
         std::string text;
-        std::string action = "";  // of the player, after so many ticks
+        std::string action = "";  // of the player, in the tick `actionAt`
         int actionAt = kEarly, resultsAt = kAfterEnding;
     };
     const Case cases[] = {{arena::melee, playerKills, "3杀达成！"},
@@ -660,7 +660,8 @@ TEST_F(ArenaTest, ShowsNewsBeforeTheNextKill) {
         me.length = 300;  // the longest of all
         me.deathless = true;
         field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
-        messages.clear(), messageTicks.clear();
+        messages.clear();
+        messageTicks.clear();
         recordMessages(5);
         std::string lastName;
         for (size_t index : {20, 21}) {
@@ -766,7 +767,8 @@ TEST_F(ArenaTest, ShowsFiguresKillsAndDeaths) {
     EXPECT_EQ(text("rank_6/name"), "小明");  // the last row shows a player who is further behind
     EXPECT_EQ(text("rank_6/place"), std::to_string(match.rank()));
     EXPECT_GT(match.rank(), 6);
-    me.length = 5000, other.length = 6000;
+    me.length = 5000;
+    other.length = 6000;
     const std::string name = other.name;
     EXPECT_NE(name, "");
     ticks(15);
@@ -812,7 +814,7 @@ TEST_F(ArenaTest, ShowsFiguresKillsAndDeaths) {
     }
 }
 
-// A text tells what a kill has brought, how many are missing, and how a shield has helped.
+// Messages say how much length a kill has brought, how many kills are missing, and how a shield has helped.
 TEST_F(ArenaTest, TellsAboutKillsAndShields) {
     auto text = [&] { return view()->find<Text>("say")->text(); };
     struct Case {
@@ -947,11 +949,13 @@ TEST_F(ArenaTest, DrawsSnakesFoodAndEffects) {
     constexpr Size kScreen{700, 400};
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
-    for (int tick = 0; tick < 30; ++tick) match.tick();  // until food lies still
+    for (int tick = 0; tick < 30; ++tick) match.tick();  // until food has landed
     for (arena::Snake& snake : world.snakes()) snake.alive = false;
     arena::Snake &me = ownSnake(match), &other = world.snakes().back(),
                  &longest = world.snakes()[world.snakes().size() - 2];
-    me.length = 100, other.length = 150, longest.length = 900;
+    me.length = 100;
+    other.length = 150;
+    longest.length = 900;
     world.place(me, {}, 0);
     world.place(other, {130, 80}, 0);
     world.place(longest, {-1500, 0}, 0);
@@ -1692,7 +1696,7 @@ TEST(ArenaModes, GivesEachBonusToTheSnake) {
     EXPECT_NEAR(fast.reach() / slow.reach(), 1.5, 0.01);
 }
 
-// Bonuses of the skin, its theme and its potentials add up. Each revival tells the sum of all bonuses from revivals.
+// Bonuses of the skin, its theme and its potentials add up. Each revival sends the sum of all bonuses from revivals.
 TEST(ArenaModes, CountsEachBonusOnce) {
     auto bonus = [](int id, int value) { return Json::list({{{"id", id}, {"val", value}}}); };
     const Json start{{"gameSkinAdd", bonus(1, 10)}, {"gameThemeAdd", bonus(1, 20)}, {"gamePotentialAdd", bonus(4, 40)}};
@@ -2241,7 +2245,8 @@ TEST(ArenaScenery, DecorationsAreTurnedAsConfigured) {
                 for (int x = 9; x < shown.width - 9; ++x) {
                     const Vec2 up =
                         round ? arena::towards(arena::headingOf(camera.toWorld({double(x), 750.0 - y}))) : Vec2{0, 1};
-                    // Returns the share of red so many pixels above this one, in percent, or -1 if nothing is drawn.
+                    // Returns the share of red in percent, `steps` pixels above this one, or -1 if nothing is drawn
+                    // there.
                     auto red = [&](int steps) {
                         const uint32_t pixel = shown.row(y - int(steps * up.y))[x + int(steps * up.x)];
                         const int red = pixel >> 16 & 0xFF, blue = pixel & 0xFF;

@@ -36,7 +36,7 @@ protected:
                 {"berry", PD::soulSnakeData["foods"][0]["num"].number()},
                 {"apple", PD::soulSnakeData["foods"][1]["num"].number()}};
     }
-    // "coin+100 revive+2"
+    // Returns the changes since the last call, such as "coin+100 revive+2".
     std::string gained() {
         std::string result;
         for (const auto& [name, amount] : owned()) {

@@ -17,7 +17,7 @@ using testing::ElementsAre;
 namespace {
 class Chat : public LoggedIn {
 protected:
-    Chat() { ChatHistory::chatContentData.clear(); }  // removes what others have said before
+    Chat() { ChatHistory::chatContentData.clear(); }  // removes messages that other players have already sent
 
     using Group = ChatHistory::chatGroupType;
     static constexpr int64_t kNow = 1'766'400'000;
@@ -70,7 +70,7 @@ TEST_F(Chat, SortsTheChannelsOfALogin) {
     }
     tellChat(Messages::JoinChatChannel, {{"chatId", "group_7"}, {"accid", "somebody"}});
     EXPECT_EQ(ChatHistory::chatId[2], "family_0");
-    for (const char* family : {"group_7", "group_8"}) {  // what one family has said isn't shown to the next
+    for (const char* family : {"group_7", "group_8"}) {  // a family's messages aren't shown to the next one
         tellChat(Messages::JoinChatChannel, {{"chatId", family}, {"accid", PD::user.accid}});
         EXPECT_EQ(ChatHistory::chatId[2], family);
         EXPECT_EQ(conversationText(Group::Family), "");
@@ -329,8 +329,8 @@ TEST_F(ChatStorage, AnOpenedEnvelopeStaysOpened) {
 TEST(ChatPages, AreFilledAndReadBackwards) {
     OwnFolder disk;
     const std::string folder = disk.path + "7/";
-    auto add = [&](ChatPages& pages, int playerRecord, int count) {
-        for (int i = playerRecord; i < playerRecord + count; ++i)
+    auto add = [&](ChatPages& pages, int first, int count) {
+        for (int i = first; i < first + count; ++i)
             pages.add({{.msgType = ChatHistory::chatMsgType::Text,
                         .id = "7",
                         .time = i,

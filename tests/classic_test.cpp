@@ -151,7 +151,7 @@ TEST(ClassicBoard, APressAheadBoostsTheSnakeForOneTick) {
     FourBoard board(emptyMap(), {.step = 0.3});
     ticksUntil(board, Tick::moved);
     for (int i = 0; i < 4; ++i) board.tick(kTick, true);
-    board.press(Dir::right);  // without effect, because the last step was too short ago
+    board.press(Dir::right);  // no effect yet, because even a boosted step takes 0.1 s
     EXPECT_EQ(board.tick(kTick, true), Tick::none);
     EXPECT_EQ(ticksUntil(board, Tick::moved), 13);
     for (int i = 0; i < 5; ++i) board.tick(kTick, true);
@@ -337,7 +337,7 @@ TEST_F(Classic, StagesOfBothChaptersCanBePassedWithTheArrowKeys) {
     EXPECT_EQ(coins, 21000);
     tap("backPackBtn");
     driver.wait(1);
-    tap("btn_limit");  // on with the same snake, without a goal
+    tap("btn_limit");  // continues with the same snake, without a goal
     driver.wait(0.5);
     EXPECT_EQ(driver.text("have/score"), "n1 " + std::to_string(FourPlayer::stage.first->score));
     for (const char* goalNode : {"conditionNode", "rewardNode"}) EXPECT_FALSE(driver.shown(goalNode)) << goalNode;
@@ -393,7 +393,7 @@ TEST_F(Classic, ShowsACornerWhereTheSnakeTurned) {
         driver.wait(kTick);
         if (segments() != last) seen += (last = segments()) + "| ";
     }
-    // The head and tail. Then a segment between them, the corner, and on upwards.
+    // First the head and the tail, then a segment between them, then the corner, and at last the way up.
     EXPECT_THAT(seen, testing::EndsWith("| 4:180 1 | 2 4:180 1 | 3:180 4:180 1:270 | 2:90 4:90 1:270 | "));
 }
 
@@ -502,7 +502,7 @@ TEST_F(Classic, EachTouchSteersOnceInItsDirectionFromThePad) {
         driver.wait(0.02);
         EXPECT_FALSE(driver.shown(std::string("rocker/") + direction));
     }
-    play("tap btn_set");  // now moves the pad to the left
+    play("tap btn_set");  // opens the pause window, which can move the pad to the left
     driver.wait(0.6);
     const double right = driver.node("rocker")->worldPoint({}).x;
     tap("btn_left");
@@ -546,7 +546,7 @@ TEST_F(Classic, ARevivalIsChargedOnceEvenIfRequestedTwice) {
     const int64_t before = diamonds();
     const std::string gameIdBefore = FourPlayer::gameId;
     playAll({"fail AD", "tap btn_ad", "wait 2", "clear"});
-    EXPECT_EQ(sentTimes("classic_revive"), 0) << "the advert was not seen";
+    EXPECT_EQ(sentTimes("classic_revive"), 0) << "the ad was not watched";
     // The player watches two ads to the end, because the first one's result comes late.
     play("delay AD 12");
     tap("btn_ad");
@@ -592,7 +592,7 @@ TEST_F(Classic, StaminaCostsTheShownPrice) {
     play("clock \"2026-12-22 18:30:00\"");
     openClassic();
     const int64_t before = diamonds();
-    for (int64_t price : {40, 80}) {  // the window knows of the purchase before
+    for (int64_t price : {40, 80}) {  // the second purchase costs more
         tap("btn_power");
         driver.wait(0.6);
         EXPECT_EQ(driver.text("btn_buy/have"), std::to_string(price) + " 购买");

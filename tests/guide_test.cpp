@@ -52,7 +52,7 @@ TEST_F(Guide, LeadsToTheHallWithANewSkin) {
     EXPECT_EQ(account()["user"]["is_new"], false);
 }
 
-// First the hall with the new snake, then the popup about the skin's dress value.
+// The hall first shows the new snake. The popup about the skin's dress value follows later.
 TEST_F(Guide, ShowsTheHallBeforeItsPopups) {
     firstLogin();
     onNativeEvent(TM::NativeEventKey::playerGuide, R"({"step":5})");
@@ -135,7 +135,7 @@ TEST_F(Guide, RewardsTheBlackHoleGuideOnce) {
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::FuncGetSkin), 0) << "the first skin is yet to come";
 }
 
-// Also with the mouse alone, without a touch.
+// Also holds for players who steer with the mouse alone: they never touch the arena.
 TEST_F(Guide, ContinuesTheBlackHoleGuideUnlessItIsSkipped) {
     change([&](Json& account) { account.ensure("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
     start();

@@ -63,8 +63,11 @@ TEST_F(Match, ReportsTheStartAndEndOfAnEndlessMatch) {
 }
 
 TEST_F(Match, SendsThePlayerAndTheirBonusesToTheArena) {
-    PD::user.pendantID = 7, PD::user.fightSkin = 8;
-    PD::gameHelmetNum = 2, PD::gameFireBallNum = 3, PD::gameBombNum = 4;
+    PD::user.pendantID = 7;
+    PD::user.fightSkin = 8;
+    PD::gameHelmetNum = 2;
+    PD::gameFireBallNum = 3;
+    PD::gameBombNum = 4;
     PD::gameSkinAdd = Json::list({{{"id", 2}, {"val", 500}}});
     PD::gameThemeAdd = Json::list({{{"id", 2}, {"val", 300}}});
     PD::gamePotentialAdd = Json::list({{{"id", 1}, {"val", 5}}});
@@ -72,7 +75,8 @@ TEST_F(Match, SendsThePlayerAndTheirBonusesToTheArena) {
         cost->data = {{"times", 3}, {"vip_video_times", 1}};
     PD::endlessTodayBestData = {{"len", 5000}};
     // Each mode looks at its own record to see who is a beginner.
-    PD::user.topScoreInDJ = 9000, PD::user.topScoreInSC = 250;
+    PD::user.topScoreInDJ = 9000;
+    PD::user.topScoreInSC = 250;
     EXPECT_EQ(fightStartFields(fightMode_dj, false)["beginner"], 0);
     EXPECT_EQ(fightStartFields(fightMode_survival, false)["beginner"], 1);
     EXPECT_EQ(fightStartFields(fightMode_dj, false)["toadyBest"]["len"], 5000);
@@ -120,7 +124,7 @@ TEST_F(Match, PausesWhileAskingWhetherToLeave) {
     driver.wait(1);
     EXPECT_EQ(ticks(), pausedAt);
     playAll({"tap Button_confirm", "wait 0.5"});
-    EXPECT_EQ(ticks(), pausedAt) << "the match goes on only when the player steers";
+    EXPECT_EQ(ticks(), pausedAt) << "the match continues only when the player steers";
     playAll({"key up 0.5"});
     EXPECT_GT(ticks(), pausedAt);
     EXPECT_EQ(house.state(), "fight");
@@ -231,8 +235,8 @@ TEST_F(Match, OldScreenFadesInTime) {
     }
 }
 
-// When the connection is back, the game reports the match. Then the server pays for it and invites the player to
-// nothing else.
+// When the connection is back, the game reports the match. From then on, the server treats the player as busy, and pays
+// for the match at its end.
 TEST_F(Match, MatchStartedOfflineCounts) {
     const int64_t before = account()["history"]["matches"].integer();
     playAll({"fail survival_start", "fail survival_resurrection_popup", "fail #1040"});
@@ -280,7 +284,7 @@ TEST_F(Match, LateReplyStartsTheMatchAfterAll) {
     EXPECT_FALSE(driver.waitFor("Button_cancel", 0.2));
 }
 
-// If the server never starts the match of a room, the player can go on waiting or return to the hall, which doesn't
+// If the server never starts the match of a room, the player can continue to wait, or return to the hall, which doesn't
 // lead back to the room.
 TEST_F(Match, RoomThatNeverStartsCanBeLeft) {
     PD::setRoomID(7);
@@ -394,7 +398,7 @@ TEST_F(Match, ShowsPaymentsWhoseReplyIsTooLate) {
     ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
     playAll({"tap btn_pay", "tap btn_confirm"});
     EXPECT_TRUE(driver.waitUntil([&] { return !FightPanel::current()->child("FuhuoPanel"); }, kTooLate));
-    EXPECT_TRUE(has(sent(), "\"fuhuoType\":1"));  // the match goes on
+    EXPECT_TRUE(has(sent(), "\"fuhuoType\":1"));  // the match continues
     EXPECT_TRUE(driver.waitUntil(hasSameSums, 5)) << house.game.check();
     EXPECT_EQ(PD::user.diamond, diamonds - 10);  // charged only once
 
@@ -409,7 +413,7 @@ TEST_F(Match, ShowsPaymentsWhoseReplyIsTooLate) {
     EXPECT_EQ(house.game.check(), "");
 }
 
-// The key closes one window after the other, and the results last.
+// The back key closes one window after the other, the results last.
 TEST_F(Match, BackKeyClosesTheResults) {
     PD::user.endlessPlayCount = 3;
     enter(fightMode_dj);
@@ -454,7 +458,7 @@ TEST_F(Match, ShowsResultsEvenIfTheirAdNeverEnds) {
     EXPECT_TRUE(driver.waitFor("btn_close", 20)) << driver.why();
 }
 
-// Each way to pay for a revival, and what the arena is told about it.
+// Checks each way to pay for a revival, and the command that the arena receives.
 TEST_F(Match, RevivalsCostTheServersPrice) {
     AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     enter(fightMode_dj);
@@ -479,7 +483,7 @@ TEST_F(Match, RevivalsCostTheServersPrice) {
 
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":2,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_free", 5)) << driver.why();
-    PD::user.seeAdFreeTime = 60;  // for so many seconds after an ad, no other ad is needed
+    PD::user.seeAdFreeTime = 60;  // seconds after an ad in which no other ad is needed
     playAll({"expect text btn_pay 20*", "wait for btn_free/img_ad", "delay AD 12", "tap btn_free", "wait 13", "clear",
              "expect no FuhuoPanel"});
     EXPECT_TRUE(has(sent(), "\"fuhuoType\":0")) << "an ad may last longer than the offer";
@@ -569,7 +573,7 @@ TEST_F(Match, PaysForARevivalOnce) {
     EXPECT_EQ(log.find("link fight_resurrection", first + 1), log.npos);
     EXPECT_FALSE(has(log, "phone AD"));
     EXPECT_TRUE(has(log, "\"fuhuoType\":2"));
-    EXPECT_FALSE(driver.shown("btn_close"));  // the match goes on
+    EXPECT_FALSE(driver.shown("btn_close"));  // the match continues
 }
 
 // The server can't say whether the player is still a VIP. The offer stays open, so the match isn't lost.

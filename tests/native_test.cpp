@@ -30,7 +30,7 @@ std::string frame(int id, const std::string& body, BodyKind kind = BodyKind::jso
     return bytes + char(kind) + body;
 }
 
-// What the game receives: notices of a connection, and messages.
+// Connection notices and messages, as the test records them.
 const std::string kGameConnected = std::to_string(connectSocket), kGameLost = std::to_string(resetConnect);
 const std::string kFightConnected = std::to_string(connectFightSocket), kFightLost = std::to_string(resetFightConnect);
 std::string received(int id, const std::string& body) { return "6 " + std::to_string(id) + " " + body; }

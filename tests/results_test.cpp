@@ -1,4 +1,4 @@
-// The results screens of all modes.
+// Tests the results screens of all modes.
 
 #include <gmock/gmock.h>
 
@@ -454,7 +454,7 @@ TEST_F(Results, BlackHoleReducesThePenaltyAfterAnAd) {
     }
 }
 
-// There is none for new players, after a short match, too soon after the last ad, or above the daily limit.
+// There is no ad for new players, after a short match, too soon after the last ad, or above the daily limit.
 TEST_F(Results, ComeAfterAnAdOnlyIfItIsDue) {
     const auto showsAd = [this](const char* finish) {
         house.sent();

@@ -1,4 +1,4 @@
-// The revive offers of all modes, and the question whether to spend diamonds.
+// Tests the revive offers of all modes, and the question whether to spend diamonds.
 
 #include "native/NativeLayer.h"
 #include "src/base/hub/TagMg.h"
@@ -22,7 +22,7 @@ protected:
 };
 }  // namespace
 
-// Some offers also tell what a revival keeps.
+// Some offers also say how much a revival keeps.
 TEST_F(ReviveOffers, CompareTheMatchWithTheRecordOrTheGoal) {
     PD::user.topScoreInSC = 1000;
     for (const auto& [offer, text] :

@@ -1,5 +1,5 @@
-// The shop for revive cards. Whatever the player taps, and whichever replies come late or get lost, the game must show
-// what the server has in its account.
+// Tests the shop for revive cards. Even if replies are late or lost, or the player taps again, the game must show what
+// the server has in its account.
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
 #include "src/base/hub/TagMg.h"
@@ -37,22 +37,22 @@ TEST_F(ReviveShop, ChargesAndGrantsOnce) {
     const auto cards = [&](int offer) { return double(goodsIn(offers[offer]["goods"].text()).props[0].num); };
     struct {
         const char *name, *button, *link;
-        Json answer;  // replaces the server's reply
+        Json reply;  // replaces the server's reply
         bool closes;
         Balance change;
     } cases[] = {
         {"diamonds, late", "offer_2/btn_diamond", "exchange", {}, false, {-price, cards(1)}},
         {"diamonds, the screen closed", "offer_2/btn_diamond", "exchange", {}, true, {-price, cards(1)}},
-        {"diamonds, the answer lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-price, cards(1)}},
-        {"an advert", "offer_1/btn_ad", "seeAdGetReward", {}, false, {0, cards(0)}}};
+        {"diamonds, the reply lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-price, cards(1)}},
+        {"an ad", "offer_1/btn_ad", "seeAdGetReward", {}, false, {0, cards(0)}}};
     for (const auto& testCase : cases) {
         SCOPED_TRACE(testCase.name);
         const Balance before = accountBalance();
         ASSERT_EQ(shownBalance(), before);
-        house.script(testCase.link, {ServerScript::Action::delay, testCase.answer, 2, 1});
+        house.script(testCase.link, {ServerScript::Action::delay, testCase.reply, 2, 1});
         // A replaced reply means that the server's own reply got lost after it had changed the account.
         change([&](Json& account) {
-            if (!testCase.answer.exists()) return;
+            if (!testCase.reply.exists()) return;
             account.ensure("wallet").addTo("diamonds", testCase.change.diamonds);
             account.ensure("bag").addTo(std::to_string(TM::ID_REVIVECARD), testCase.change.cards);
         });

@@ -45,7 +45,7 @@ protected:
         driver.wait(0.3);
     }
     void showGrid(Rows rows, RewardPara para = {}) {
-        para.frame = 3;
+        para.frame = RewardMg::grid;
         show(std::move(rows), std::move(para));
     }
     int popups() {  // without the loading overlay and toasts
@@ -129,7 +129,7 @@ TEST_F(RewardPopups, GridOmitsEmptyRows) {
     showGrid({row({TM::HEART_COIN, 0}), row({TM::PENDANT_TYPE, pendant}), row({TM::PROP_TYPE, chest, 0})});
     EXPECT_EQ(popups(), 0);
     EXPECT_EQ(popupsAtCallback, "");
-    // The caller must go on by itself.
+    // The callback isn't called, so the caller must check the result.
     EXPECT_FALSE(RewardMg::showReward({row({TM::HEART_COIN, 0})}, {.frame = RewardMg::grid}));
 }
 

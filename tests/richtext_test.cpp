@@ -21,7 +21,9 @@ std::string describe(const std::string& markup) {
     std::string result;
     for (int i = 0; i < rich->count(); ++i) {
         const auto& e = rich->element(i);
-        result += e.kind == Kind::lineBreak ? "[/" : e.kind == Kind::picture ? "[picture " + e.text : "[" + e.text;
+        result += "[";
+        if (e.kind == Kind::picture) result += "picture ";
+        result += e.kind == Kind::lineBreak ? "/" : e.text;
         if (e.flags) result += " flags" + std::to_string(e.flags);
         if (e.color != Color{}) result += " r" + std::to_string(e.color.r);
         if (e.size != 20) result += " size" + std::to_string(int(e.size));

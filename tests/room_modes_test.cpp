@@ -15,7 +15,7 @@
 #include "tests/fixed_match.h"
 
 namespace {
-// A match of its own, without a screen, in which the player is "me".
+// A match without a screen, in which the player is "me".
 struct MatchRun {
     explicit MatchRun(arena::ModeId mode, const Json& start = {{"accid", "me"}})
         : match(*arena::Mode::of(mode), start, {{1, 2, 3}, {"a", "b"}, {}},
@@ -118,7 +118,7 @@ TEST(RoomModes, TheBlackHoleGivesStarsForThePlaceAndTheDressLevel) {
     }
 }
 
-// The numbers of the titles that count for the profile. A killed snake gets fewer.
+// Titles are given as rows of the table `kda`. The killed snake has earned none.
 TEST(RoomModes, PlayersGetTheTitlesTheyHaveEarned) {
     using Titles = std::vector<int>;
     struct Case {
@@ -314,6 +314,7 @@ TEST_F(RoomModesInTheGame, DiamondsReplaceMissingRevivalCards) {
     EXPECT_EQ(house.game.check(), "");
 }
 
+// The server is slow to answer the request for a match (1010, Messages::Matching).
 TEST_F(RoomModesInTheGame, ClosingTheLobbyCancelsTheMatching) {
     start();
     ASSERT_TRUE(reach("hall"));
@@ -375,7 +376,7 @@ TEST_F(RoomModesInTheGame, TheMatchContinuesAfterBothConnectionsBreak) {
     ASSERT_TRUE(reach("fight"));
     for (const char* when : {"during the dress contest", "in the match", "on another network"}) {
         SCOPED_TRACE(when);
-        // connects again at once
+        // connects again at once (14001: NativeCommand::connectFightSocket)
         if (*when == 'o') playAll({"push networkChange {}", "wait 1", "expect sent native 14001"});
         else playAll({"drop fight", "drop game"});
         playAll({"wait 6", "expect no DialogPanel", "expect state fight"});

@@ -1,4 +1,4 @@
-// The end of a season of ranked teams or of the black hole: its results, its rewards, and the next season.
+// Tests the end of a season of ranked teams or of the black hole: its results, its rewards, and the next season.
 #include "engine/base/Clock.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
@@ -96,7 +96,7 @@ TEST_F(SeasonEnd, OfTheBlackHoleLeadsBackToItsLobby) {
     driver.wait(1);
     house.sent();
     tap("btn_continue");
-    EXPECT_EQ(sent()["link match_get"], 0);
+    EXPECT_EQ(sent()["link match_get"], 0);  // the room of ranked teams doesn't open
 }
 
 TEST_F(SeasonEnd, OfTheBlackHoleIsShownOnceInHallAndLobby) {

@@ -1,5 +1,5 @@
-// Whole solo matches. Whatever replies come late, get lost or arrive twice, the game must end up with the money and
-// items that the server has in its account.
+// Plays whole solo matches. Even if replies are late, lost or repeated, the game must end up with the money and items
+// that the server has in its account.
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "harness.h"
@@ -11,7 +11,7 @@
 #include "src/screens/fight/FightPanel.h"
 
 namespace {
-// Lines of a play script: from the hall into the match, and from there on.
+// Lines of a play script: first from the hall into the match, then in the match.
 struct Scenario {
     const char* name;
     std::vector<std::string> startLines, matchLines;

@@ -102,12 +102,16 @@ LetterShape shapeOf(std::string_view letter, const TextStyle& style) {
     const Pixels drawn = Fonts::renderText(letter, style, 10);
     int x0 = drawn.width, x1 = 0, y0 = drawn.height, y1 = 0;
     double sum = 0;
-    for (int y = 0; y < drawn.height; ++y)
+    for (int y = 0; y < drawn.height; ++y) {
         for (int x = 0; x < drawn.width; ++x) {
             if (!drawn.row(y)[x]) continue;
             sum += (drawn.row(y)[x] >> 24) / 255.0;
-            x0 = std::min(x0, x), x1 = std::max(x1, x), y0 = std::min(y0, y), y1 = std::max(y1, y);
+            x0 = std::min(x0, x);
+            x1 = std::max(x1, x);
+            y0 = std::min(y0, y);
+            y1 = std::max(y1, y);
         }
+    }
     return {sum / ((x1 - x0 + 1) * (y1 - y0 + 1)), drawn.row(y0 + 2)[x0 + 2] != 0};
 }
 }  // namespace

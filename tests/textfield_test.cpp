@@ -16,7 +16,10 @@ protected:
         });
     }
     void press(std::initializer_list<int> keys) {
-        for (int key : keys) Input::key(key, true), Input::key(key, false);
+        for (int key : keys) {
+            Input::key(key, true);
+            Input::key(key, false);
+        }
         Loop::tick();
     }
     void type(const std::string& text) {

@@ -1,4 +1,4 @@
-// How the stars of a tier change after a match of ranked teams.
+// Tests how the stars of a tier change after a match of ranked teams.
 #include <gtest/gtest.h>
 
 #include "src/screens/finish/TierStars.h"

@@ -98,7 +98,7 @@ TEST_F(TrialSkinOffer, DoubleTapThatOpensTheWindowPaysForNothing) {
     EXPECT_TRUE(house.takeSent("refreshQianNeng"));
 }
 
-// The player can begin the match while the paid change is still loading. The price is charged once all the same.
+// The player can begin the match while the paid change is still loading. The price is still charged, once.
 TEST_F(TrialSkinOffer, DoesNotMakeThePlayerWaitForAChange) {
     playAll({"delay refreshQianNeng 8"});
     open();

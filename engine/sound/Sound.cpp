@@ -101,7 +101,7 @@ public:
     }
 
 private:
-    // Runs in a thread of its own, and plays the samples in the main thread.
+    // Runs in the piece's own thread. The main thread then plays the samples.
     static void synthesiseAndPlay(const std::weak_ptr<Piece>& weakPiece, const std::string& name, const Json& notes,
                                   bool fromMiddle) {
         std::vector<int16_t> samples = synthesise(notes, kRate, name);

@@ -124,7 +124,7 @@ private:
         const size_t begin = size_t(std::lround(seconds * rate_));
         const size_t inside = std::min(tone.size(), sum.size() - std::min(begin, sum.size()));
         for (size_t i = 0; i < inside; ++i) sum[begin + i] += tone[i];
-        // What sounds beyond the end of a loop is added to its beginning.
+        // In a loop, the part of a tone beyond the end is added to the beginning.
         for (size_t i = inside; loops_ && i < tone.size(); ++i) sum[(begin + i) % sum.size()] += tone[i];
     }
 

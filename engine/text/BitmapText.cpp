@@ -109,8 +109,8 @@ void BitmapText::draw(Canvas& canvas) {
     double x = 0;
     for (const auto& piece : shape.pieces) {
         if (piece.picture) {
-            double high = shape.style.size * kPictureHeight;
-            canvas.picture(*piece.picture, {x, (shape.height() - high) / 2, piece.width, high});
+            double height = shape.style.size * kPictureHeight;
+            canvas.picture(*piece.picture, {x, (shape.height() - height) / 2, piece.width, height});
         } else {
             Fonts::draw(canvas, piece.letters, {x, shape.height() - Fonts::ascent(shape.style)}, shape.style);
         }

@@ -175,14 +175,15 @@ private:
 };
 }  // namespace
 
-// Mapped, not read, as a run needs only a few hundred letters of some twenty megabytes.
+// The font file. It is mapped into memory, not read, as a run needs only a few hundred letters of some twenty
+// megabytes.
 struct Face::File {
     std::string path;
     void* bytes = MAP_FAILED;
     size_t size = 0;
     TTF_Font* font = nullptr;
     int index = 0;  // of the font in its collection
-    // The same font for its outlines, which the measuring library doesn't provide.
+    // The same font, opened with FreeType for its outlines, which SDL_ttf doesn't provide.
     FT_Library library = nullptr;
     FT_Face outlines = nullptr;
     Rounding rounding;

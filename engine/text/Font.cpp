@@ -16,8 +16,8 @@ namespace {
 constexpr double kLineHeight = 1.25;
 constexpr double kMiddle = 0.375;  // middle of Chinese characters and digits, above the baseline
 constexpr double kEmojiHeight = 1.1, kEmojiAdvance = 1.25;
-constexpr double kBoldStroke = 0.04;  // for bold text; the game's own font is bold without it
-// For large text: all of it from size 40 on, nothing up to size 20.
+constexpr double kBoldStroke = 0.04;  // added to bold text; the game's own font is bold without it
+// Added to large text: in full from size 40 on, nothing up to size 20.
 constexpr double kTitleStroke = 0.03;
 constexpr double kLineWidth = 0.06, kUnderline = -0.17, kStrike = 0.33;
 
@@ -98,7 +98,7 @@ Alphabet* openFont(const std::string& file, std::string_view family) {
     return alphabet->face ? alphabet.get() : nullptr;
 }
 
-// One of the game's own fonts, from a resource pack or from the system.
+// Opens one of the game's own fonts, from a resource pack or from the system.
 Alphabet* openFirst(const std::string& file, std::string_view family, const char* package) {
     for (const char* folder : {"font/", "/usr/share/fonts/opentype/noto/", "/usr/share/fonts/truetype/noto/",
                                "/usr/share/fonts/noto-cjk/", "/usr/share/fonts/noto/", "/usr/local/share/fonts/"}) {
@@ -202,16 +202,16 @@ Sign* emojiSign(std::string_view text) {
 
 double roundToStep(double pixels) { return std::round(pixels * kSizeSteps) / kSizeSteps; }
 
-Fonts::PaintJob emojiJob(const Sign& sign, int high) {
-    if (Fonts::PaintJob own = Fonts::ownEmoji(sign.emoji, high); own.draw) return own;
+Fonts::PaintJob emojiJob(const Sign& sign, int height) {
+    if (Fonts::PaintJob own = Fonts::ownEmoji(sign.emoji, height); own.draw) return own;
     const Alphabet* font = fontNamed("emoji");
     Size fullSize = font ? font->face->pictureSize(sign.emoji) : Size();
-    if (fullSize.height <= 0 || high <= 0) return {};
-    int wide = std::max(1, int(std::lround(fullSize.width * high / fullSize.height)));
-    auto draw = [face = font->face.get(), text = sign.emoji, wide, high] {
-        return face->picture(text).scaled(wide, high);
+    if (fullSize.height <= 0 || height <= 0) return {};
+    int width = std::max(1, int(std::lround(fullSize.width * height / fullSize.height)));
+    auto draw = [face = font->face.get(), text = sign.emoji, width, height] {
+        return face->picture(text).scaled(width, height);
     };
-    return {wide, high, draw, "emoji " + sign.emoji + " " + std::to_string(high)};
+    return {width, height, draw, "emoji " + sign.emoji + " " + std::to_string(height)};
 }
 
 bool isPicture(const Sign& sign) { return !sign.emoji.empty(); }

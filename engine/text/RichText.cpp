@@ -72,9 +72,9 @@ struct Part {
                                                                              : middle + size.height / 2;
     }
     double below() const {
-        double high =
+        double height =
             element.kind == Kind::text || element.kind == Kind::lineBreak ? Fonts::lineHeight(style) : size.height;
-        return high - above();
+        return height - above();
     }
 };
 
@@ -313,8 +313,8 @@ void RichText::handleTouch(TouchPhase phase, const Touch& touch) {
     Vec2 point = localPoint(touch.point);
     for (const Run& run : body_->runs) {
         const Element& element = run.part->element;
-        double below = run.part->below(), high = run.part->above() + below;
-        Rect area{run.pen.x - kLinkReach, height() - run.pen.y - below, run.width + 2 * kLinkReach, high};
+        double below = run.part->below(), runHeight = run.part->above() + below;
+        Rect area{run.pen.x - kLinkReach, height() - run.pen.y - below, run.width + 2 * kLinkReach, runHeight};
         if (!(element.flags & link) || element.url.empty() || !area.contains(point)) continue;
         auto handler = body_->linkHandler;
         std::string url = element.url;

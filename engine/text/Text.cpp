@@ -16,7 +16,7 @@ namespace {
 constexpr double kMinScale = 0.5, kShrinkStep = 0.05;
 constexpr double kOneLine = 1.8;  // a box lower than this many lines is meant for one line
 
-// FIND_TEXT=宝箱 ./run prints the call stack of each text that contains this word. So you find the code of what you see.
+// FIND_TEXT=宝箱 ./run prints the call stack of each text that contains this word, to find the code that shows it.
 void traceText([[maybe_unused]] const std::string& text) {
 #if __has_include(<execinfo.h>)
     static const char* const word = std::getenv("FIND_TEXT");
@@ -155,16 +155,16 @@ void Text::draw(Canvas& canvas) {
     style.size *= shape.scale;
     const bool darkEdge = style.outlineWidth > 0 && Fonts::lightness(style.outline) < Fonts::lightness(style.color);
     if (onPaper_ && !darkEdge) style.color = Fonts::darkenedForPaper(style.color);
-    double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
+    double scaledLineHeight = lineHeight() * shape.scale, free = height() - shape.needed.height;
     double top = height();
     if (vAlign_ == VAlign::middle) top -= free / 2;
     if (vAlign_ == VAlign::bottom) top -= free;
-    double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
+    double toBaseline = scaledLineHeight / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
     for (const TextLine& line : shape.lines) {
         double x = lineStart(align_, width() - line.width);
         Fonts::draw(canvas, std::span(shape.letters).subspan(line.from, line.to - line.from), {x, top - toBaseline},
                     style);
-        top -= high + lineGap_;
+        top -= scaledLineHeight + lineGap_;
     }
 }
 

@@ -52,7 +52,7 @@ protected:
 private:
     struct Body;
     void notify(Event event);
-    void change(size_t from, size_t to, const std::string& by);
+    void change(size_t from, size_t to, const std::string& replacement);
     void moveCaret(size_t to);
     void reshape();
     std::unique_ptr<Body> body_;

@@ -16,7 +16,7 @@ struct ArenaView::Parts {
     arena::Controls* controls = nullptr;
     arena::Hud* hud = nullptr;
     bool wasSteeredByComputer = false;  // in the last tick
-    bool covered = false;               // the match waits behind the dialog or the last screen of the guide
+    bool covered = false;               // by the dialog about skipping the guide, or by the guide's last screen
 };
 
 ArenaView::ArenaView() {
@@ -41,7 +41,7 @@ void ArenaView::onEnter() {
     if (!match_ || parts_->controls) return;
     setPosition(parent()->localPoint({0, 0}));
     // The guide's hints expect the stick on the left.
-    const bool left = match_->guided() || match_->startParams()["gameLeftOrRight"].integer(1) == 1;
+    const bool left = match_->isGuided() || match_->startParams()["gameLeftOrRight"].integer(1) == 1;
     Node* names = add<Node>();  // of the snakes, below everything that the player touches
     names->setAnchor({0, 0});
     parts_->controls = add<arena::Controls>(left);
@@ -63,13 +63,13 @@ void ArenaView::onEnter() {
 void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
     const Vec2 middle = worldPoint({width() / 2, height() / 2});
-    const bool covered = match_->skipAsked() && !std::ranges::count(Input::widgetsAt(middle), &controls);
+    const bool covered = match_->isSkipDialogOpen() && !std::ranges::count(Input::widgetsAt(middle), &controls);
     if (parts_->covered && !covered) match_->onPlayerTouch();
     parts_->covered = covered;
     controls.canBoost = match_->player().canBoost();
     const bool steeredByComputer = match_->isSteeredByComputer();
     if (match_->isSteeringBlocked() || (steeredByComputer && !parts_->wasSteeredByComputer))
-        controls.stopMouseSteering();  // it points at a button that was clicked, not at a goal
+        controls.stopMouseSteering();  // the mouse points at a button that was clicked, not at a goal
     parts_->wasSteeredByComputer = steeredByComputer;
     match_->steer(controls.heading(parts_->renderer.camera().toScreen(match_->player().head)), controls.boost());
     match_->tick();

@@ -44,8 +44,8 @@ void drawSprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Co
 void drawRotated(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color) {
     const DrawState before = canvas.state();
     DrawState state = before;
-    const Vec2 way = towards(heading);
-    state.toWorld = before.toWorld * Transform{way.x, way.y, -way.y, way.x, at.x, at.y};
+    const Vec2 direction = towards(heading);
+    state.toWorld = before.toWorld * Transform{direction.x, direction.y, -direction.y, direction.x, at.x, at.y};
     canvas.setState(state);
     drawSprite(canvas, frame, {}, width, color);
     canvas.setState(before);

@@ -3,7 +3,7 @@
 namespace arena {
 namespace {
 constexpr double kBaseZoom = 1.22, kBaseRadius = 16.6;  // the zoom for a body of this radius
-constexpr double kZoomExponent = 0.72;                  // how much thicker bodies zoom out
+constexpr double kZoomExponent = 0.72;                  // the camera zooms out for thicker bodies
 constexpr double kZoomBoosting = 0.93, kZoomNear = 1.2;
 constexpr double kLookAheadSeconds = 0.32;                // the camera aims at the head's place after this time
 constexpr double kFollowShare = 0.14, kZoomShare = 0.03;  // of the remaining distance, each tick
@@ -21,8 +21,8 @@ void Camera::tick() {
     else if (player.boosting) zoom *= kZoomBoosting;
     zoom_ += (zoom - zoom_) * kZoomShare;
     if (!player.alive) return;
-    const Vec2 way = player.headAfter(kLookAheadSeconds) - target_;
-    target_ += way * (way.length() > kMaxGlide ? 1 : kFollowShare);
+    const Vec2 offset = player.headAfter(kLookAheadSeconds) - target_;
+    target_ += offset * (offset.length() > kMaxGlide ? 1 : kFollowShare);
 }
 
 double Camera::distanceOutside(Vec2 world) const {

@@ -18,29 +18,29 @@ constexpr double kBendStep = 2 * kPi / 70;  // the spiral is drawn in straight p
 // The black hole, in its radii
 constexpr double kHoleWidth = 2.4, kPupilWidth = 0.3;
 constexpr Vec2 kEye{0.36, 0.3};
-constexpr double kGlance = 0.07;  // the pupils move so far towards a snake
+constexpr double kGlance = 0.07;  // how far the pupils move towards a snake
 constexpr double kGulpSeconds = 0.6;
 constexpr double kRippleRate = 0.4;  // a second
 constexpr Color kPull = Color::hex(0xFF8FE0), kHoleRim = Color::hex(0xFF5FBE), kHoleOnMap = Color::hex(0x0B0420);
 
-// From this radius on, the hole is drawn with sharper pictures, which have so many times the pixels.
+// From this radius on, the hole is drawn with pictures of a higher resolution, by these factors.
 constexpr double kLargeHole = 200, kHoleSharpness = 2, kRippleSharpness = 4;
 
 // The hint that shows the direction of the black hole while it is out of sight
-constexpr Vec2 kHintPosition{0.56, 0.62};  // shares of the way to the side and to the top: clear of all figures
+constexpr Vec2 kHintPosition{0.56, 0.62};  // shares of the way to the side and to the top, clear of the other figures
 constexpr double kHintRadius = 30;
 constexpr double kHintGrowDistance = 120;  // nearer holes have a smaller hint
 constexpr double kArrowDistance = 1.75;    // in radii of the hint
 constexpr double kArrowSize = 34;
 
-// The heart of the pipe, and the way there
+// The heart of the pipe, and the way to it
 constexpr double kHeartGlow = 750, kHeartOnMap = 26;
 constexpr double kBeatSpeed = 4.2, kBeatGrowth = 0.09;
 constexpr double kHeartGrowth = 1.1;      // in the ending
 constexpr double kFloorFillShare = 0.65;  // of the ending, until the floor's colour reaches the middle
 constexpr double kChevronSpacing = 150, kChevronWidth = 64, kChevronAlpha = 0.16;
-constexpr double kLightSpacing = 900, kLightSpeed = 700,
-                 kLightAlpha = 0.5;  // of the lights that run along the chevrons
+// Lights run along the chevrons.
+constexpr double kLightSpacing = 900, kLightSpeed = 700, kLightAlpha = 0.5;
 constexpr Color kHeartLight{0xFF, 0x5F, 0xA8, 150};
 
 FrameRef placePicture(const char* name) { return Pictures::find(std::string("places/") + name); }
@@ -191,9 +191,9 @@ void ChallengeRenderer::drawWalls(Canvas& canvas, const Camera& camera) const {
         for (int i = 0; i <= last;) {
             const double angle = std::sqrt(inner * inner + squares * i / last);
             const Vec2 at = Spiral::wallAt(angle);
-            const double away = std::max(0.0, camera.distanceOutside(at) - kJointWidth);
-            if (away == 0) drawRotated(canvas, part, at, width, angle + std::atan(angle));
-            i += 1 + int(away / spacing);
+            const double distanceOutside = std::max(0.0, camera.distanceOutside(at) - kJointWidth);
+            if (distanceOutside == 0) drawRotated(canvas, part, at, width, angle + std::atan(angle));
+            i += 1 + int(distanceOutside / spacing);
         }
     };
     drawAlongWall(wall_, kWallWidth, kWallSpacing);
@@ -230,12 +230,13 @@ void ChallengeRenderer::drawHoleFace(Canvas& canvas, Vec2 at, double radius) con
 // Draws a small copy of the hole near the edge of the screen, and an arrow that points to it.
 void ChallengeRenderer::drawHoleHint(Canvas& canvas, const Camera& camera) const {
     const Hole& hole = match_.world().hole;
-    const double away = camera.distanceOutside({}) - hole.radius * kHoleWidth / 2;
-    if (hole.radius <= 0 || away <= 0 || match_.phase() != Match::Phase::playing || !match_.player().alive) return;
-    const double radius = kHintRadius * std::min(1.0, away / kHintGrowDistance);
+    const double distanceOutside = camera.distanceOutside({}) - hole.radius * kHoleWidth / 2;
+    if (hole.radius <= 0 || distanceOutside <= 0 || match_.phase() != Match::Phase::playing || !match_.player().alive)
+        return;
+    const double radius = kHintRadius * std::min(1.0, distanceOutside / kHintGrowDistance);
     const Vec2 direction = towards(headingOf(-camera.target()));
     const Vec2 middle{camera.screen().width / 2, camera.screen().height / 2};
-    // The hint moves on an oval, as the corners are full of figures.
+    // The hint moves on an oval, because the score, the ranking and the buttons fill the corners.
     const Vec2 at = middle + direction * (1 / std::hypot(direction.x / (kHintPosition.x * middle.x),
                                                          direction.y / (kHintPosition.y * middle.y)));
     drawRotated(canvas, art_.arrow, at + direction * (radius * kArrowDistance), kArrowSize * radius / kHintRadius,

@@ -61,7 +61,7 @@ Cosmetics::Cosmetics(Match& match) : match_(match) {
 }
 
 void Cosmetics::tick() {
-    if (match_.paused()) return;
+    if (match_.isPaused()) return;
     for (KillEffect& effect : killEffects_) effect.age += kTick * match_.effectSpeed();
     std::erase_if(killEffects_, [](const KillEffect& effect) { return effect.age > kEffectSeconds; });
     for (const Death& death : match_.world().deaths) {

@@ -18,7 +18,7 @@ public:
 
 private:
     struct Worn {
-        std::vector<FrameRef> pendant;  // from the string to the charm
+        std::vector<FrameRef> pendant;  // from the top to the charm
         FrameRef killEffect;
     };
     struct KillEffect {

@@ -40,11 +40,11 @@ double Effects::bulge(double distance) const {
 void Effects::tick() {
     const double seconds = kTick * match_.effectSpeed();
     moveSparks(seconds);
-    for (CrashedHead& one : crashedHeads_) one.age += seconds;
-    std::erase_if(crashedHeads_, [](const CrashedHead& one) { return one.age >= kCrashedHeadSeconds; });
+    for (CrashedHead& head : crashedHeads_) head.age += seconds;
+    std::erase_if(crashedHeads_, [](const CrashedHead& head) { return head.age >= kCrashedHeadSeconds; });
     lotusProgress_ = std::min(1.0, lotusProgress_ + seconds / kLotusSeconds);
     moveBites();
-    if (match_.paused()) return;
+    if (match_.isPaused()) return;
     showWorldEvents();
     showPlayerEvents();
     if (match_.phase() != Match::Phase::ending || ended_) return;
@@ -82,7 +82,7 @@ void Effects::showWorldEvents() {
     }
 }
 
-// Reacts to what begins for the player: a boost, a hunt or a new life.
+// Reacts when the player starts to boost, is hunted, or revives.
 void Effects::showPlayerEvents() {
     const Snake& player = match_.player();
     bool hunted = false;

@@ -1,6 +1,6 @@
 #pragma once
-// Shows and sounds what happens in a match: sparks at a bite, foam beside boosting snakes, dizzy heads of dead ones,
-// and a bulge that runs down the player's body after a bite.
+// Shows what happens in a match, and plays its sounds: sparks at a bite, foam beside boosting snakes, dizzy heads of
+// dead ones, and a bulge that runs down the player's body after a bite.
 
 #include <string>
 #include <vector>
@@ -61,7 +61,7 @@ private:
     std::vector<Spark> sparks_;
     std::vector<CrashedHead> crashedHeads_;
     std::vector<double> pulses_, bulges_;
-    int note_ = 0;  // the next one of the tune that plays while the player eats
+    int note_ = 0;  // index into the tune that plays while the player eats
     int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;
     bool hunted_ = false, boosted_ = false, wasAlive_ = true, ended_ = false;
     int playerKiller_ = kNobody;

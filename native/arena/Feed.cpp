@@ -10,7 +10,7 @@ constexpr int kJoinRetryTicks = 3 * kTicksPerSecond;  // then the match is reque
 constexpr int kMaxFirstLookAhead = 20;                // in ticks
 constexpr int kMaxLookAhead = 45;                     // in ticks; then the picture stops
 constexpr int kMaxCorrection = 2;                     // in ticks, after one order or several early ones
-constexpr int kOrdersToJudge = 8;  // so many orders must come early until the picture runs less far ahead
+constexpr int kOrdersToJudge = 8;  // this many orders must be early before the picture runs less far ahead
 constexpr int kMaxRestarts = 2;    // of one match, if it differs from the server's
 
 int stepsOf(double heading) {
@@ -51,7 +51,7 @@ void Feed::resetSteering() {
 }
 
 void Feed::receiveTicks(const Json& ticks) {
-    // The reply tells the game the current delay.
+    // The reply to the heartbeat tells the game the current delay.
     if (silentMatchTicks() > kTicksPerSecond) send_(Messages::HeartBeat2, "");
     silentTicks_ = 0;
     if (ticks["from"].integer() > serverTick_) return;  // a gap: the requested ticks are still on their way
@@ -73,8 +73,8 @@ void Feed::receiveTicks(const Json& ticks) {
     if (ticks.has("check")) checksums_[ticks["check"][0].integer()] = ticks["check"][1].integer();
 }
 
-// Handles the player's own orders when they come back. They show whether the picture runs far enough ahead: each order
-// should reach the server just before its tick.
+// Handles the player's own orders when the server sends them back. They show whether the picture runs far enough ahead:
+// each order should reach the server just before its tick.
 void Feed::correctLookAhead(const Order& order, int64_t tick, int early) {
     if (order.kind == Order::steerByPlayer) steeredByPlayer_ = true;
     if (order.kind == Order::steerByComputer) {
@@ -122,7 +122,7 @@ void Feed::steer(std::optional<double> heading, bool boost) {
     steeredByPlayer_ |= heading || boost;
     Steering steering{sentSteering_.heading, boost};
     if (heading) steering.heading = stepsOf(*heading);
-    else if (!field_->snakeOf(self()).alive) steering.heading = Order::kStraightOn;  // it comes back with a new heading
+    else if (!field_->snakeOf(self()).alive) steering.heading = Order::kStraightOn;  // it revives with a new heading
     // The picture usually moves on by one tick, like the match. Sometimes it moves by two or none, until it is as far
     // ahead as it should be.
     int newTicks = 1;

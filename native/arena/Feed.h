@@ -1,7 +1,7 @@
 #pragma once
-// Plays a room's match after the server, tick by tick. The server tells how far it has played and what each player did.
-// Only these orders may change the field. The picture runs ahead of the field by as many ticks as an order needs to
-// reach the server, and already contains the player's own steering.
+// Simulates a room's match tick by tick, as far as the server has played it. The server sends the orders of all
+// players, and only these may change the field. The picture runs ahead of the field by as many ticks as an order needs
+// to reach the server, and already contains the player's own steering.
 
 #include <deque>
 #include <functional>
@@ -74,8 +74,8 @@ private:
     int ticksSinceJoin_ = -1;                // ticks of the game; -1: the server has answered
     bool refused_ = false;
     int silentTicks_ = 0, ticksSinceSent_ = 0;
-    std::deque<int64_t> unconfirmedTicks_;  // ticks for which steering was sent that has not come back
-    // Of the last `judgedOrders_` orders, each reached the server at least so many ticks too early.
+    std::deque<int64_t> unconfirmedTicks_;  // ticks for which steering was sent, but not confirmed by the server
+    // Each of the last `judgedOrders_` orders reached the server at least this many ticks early.
     int leastEarlyTicks_ = 0, judgedOrders_ = 0;
 };
 }  // namespace arena

@@ -35,8 +35,8 @@ void Guide::startStep(int step) {
 // Handles the game's commands. An empty one continues. It may come twice or too early, so it counts only once the task
 // is done. "-1" and "-2" tell that the dialog about skipping the guide has opened and closed, and "5" skips it.
 void Guide::handleCommand(const std::string& command) {
-    if (command == "-1") skipAsked_ = true;
-    if (command == "-2") skipAsked_ = false;
+    if (command == "-1") skipDialogOpen_ = true;
+    if (command == "-2") skipDialogOpen_ = false;
     if (command == "5" && step_ != theEnd) startStep(theEnd);
     if (command.empty() && step_ == intro) startStep(direction);
     else if (command.empty()) nextStepAsked_ = taskDone_;
@@ -53,7 +53,7 @@ void Guide::tick() {
     ++ticks_;
     if (reviveTicks_ > 0 && --reviveTicks_ == 0) match_.revivePlayer(1);
     if (firstDeath_ == FirstDeath::dead) return;
-    // A new player may not steer yet, so the guide keeps the snake away from the border.
+    // The player perhaps doesn't steer yet, so the guide keeps the snake away from the border.
     Snake& player = match_.ownSnake();
     if (player.head.length() > match_.world().radius() * kTurnBackAt) player.targetHeading = headingOf(-player.head);
     if (nextStepAsked_ && (step_ < eat || firstDeath_ == FirstDeath::revived)) startStep(step_ + 1);
@@ -91,7 +91,7 @@ bool Guide::taskFulfilled() {
     }
 }
 
-// --- Computer snakes with a part to play
+// --- Computer snakes with a task
 
 Snake* Guide::actor() const {
     Snake* snake = actor_ == kNobody ? nullptr : &match_.localField_->world().snakes()[size_t(actor_)];

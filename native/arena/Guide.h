@@ -1,6 +1,6 @@
 #pragma once
 // Leads a new player through the first match: steering, boosting, eating, a first death with a revival, and a first
-// kill. The game shows the hints and tells when to continue.
+// kill. The game shows the hints, and tells the guide when to continue.
 
 #include "native/arena/Match.h"
 
@@ -15,7 +15,7 @@ public:
     void completeTask();
     void playerDied(const Death& death);
     void revive();
-    bool paused() const { return skipAsked_ || step_ == intro || step_ == theEnd; }
+    bool isPaused() const { return skipDialogOpen_ || step_ == intro || step_ == theEnd; }
 
 private:
     enum Step { intro, direction, boost, eat, kill, theEnd };
@@ -32,7 +32,7 @@ private:
     int ticks_ = 0;               // since the step began, or since its last event
     bool taskDone_ = false;       // the guide waits until the game continues
     bool nextStepAsked_ = false;  // the game wants to continue
-    bool skipAsked_ = false;      // the dialog that asks about skipping the guide is open
+    bool skipDialogOpen_ = false;
     double progress_ = 0, lastHeading_ = 0;
     enum class FirstDeath : uint8_t {
         pending,

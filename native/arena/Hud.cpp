@@ -30,19 +30,20 @@ constexpr int kNewsTicks = kTicksPerSecond;             // until a kill may repl
 
 constexpr double kFirstPraiseSeconds = 15;  // earlier, a place in the ranking means little
 constexpr int kFirstTen = 10, kFirstThree = 3;
-constexpr int kLastKills = 3;                    // if so few are missing, the player is told
+constexpr int kLastKills = 3;                    // if so few are missing, the message about a kill says how many
 constexpr int kLastSeconds = 10;                 // the clock turns pink
 constexpr int kCountdownSeconds = 3;             // large numbers count down
 constexpr double kJump = 1.15, kHighJump = 1.9;  // scales of a figure that has grown
 
-// The land's modes show the player's share in place of the clock, and colours in the ranking. Other figures make room.
+// Modes with a score in percent show it in place of the clock. Modes with land also show colours in the ranking. The
+// other figures make room.
 constexpr double kShareScale = 1.7, kShareShift = 12, kAboveBar = 4, kBesideLand = 38, kBesideWhole = 8;
 constexpr double kWhole = 100;         // percent
 constexpr double kWideScore = 174;     // width of the score if its name is hidden
 constexpr double kCourseTextGap = 24;  // between a course and its text, for the boat that arrives there
 
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
-constexpr Color kBoostingColor = Color::hex(0xFFB070);  // the length, while a boost eats it up
+constexpr Color kBoostingColor = Color::hex(0xFFB070);  // the length, while a boost uses it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
 constexpr Color kNameRim = Color::hex(0x12305F), kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
@@ -150,8 +151,8 @@ void Hud::onEnter() {
     view->setSize(size());
     Layouts::refresh(*view);
 
-    const bool guided = match_.guided();
-    find("figures")->setVisible(!guided);
+    const bool isGuided = match_.isGuided();
+    find("figures")->setVisible(!isGuided);
     const bool showsPercent = match_.mode().score == Score::percent;
     Node* clock = find("clock");
     clock->setVisible(match_.mode().matchSeconds > 0 || match_.mode().showsTime || showsPercent);
@@ -167,7 +168,7 @@ void Hud::onEnter() {
     find("btn_leave")->onClick([this] { match_.leave(); });
     find("btn_film")->setVisible(match_.canFilm());
     find("btn_film")->onClick([this] { match_.toggleFilming(); });
-    find("ranking")->setVisible(!guided && !match_.mode().isPipe);
+    find("ranking")->setVisible(!isGuided && !match_.mode().isPipe);
     for (int row = 1; row <= kRows && match_.challenge() && match_.challenge()->land; ++row) {
         auto line = find("rank_" + std::to_string(row)), points = line->find("points"), name = line->find("name");
         line->find("land")->setVisible(true);
@@ -175,7 +176,7 @@ void Hud::onEnter() {
         name->setSize({name->width() - kBesideWhole, 0});
     }
     text("score_name")->setText(texts::scoreName(showsPercent ? Score::length : match_.mode().score));
-    if (match_.mode().score == Score::weight) {  // the unit already tells what the score is, and needs the room
+    if (match_.mode().score == Score::weight) {  // the unit already shows what the score is, and needs the room
         text("score_name")->setVisible(false);
         text("score")->setSize({kWideScore, 0});
     }
@@ -226,8 +227,8 @@ void Hud::updateFigures() {
     find<Bar>("share/bar")->setPercent(share);
 }
 
-// The clock of a timed match rounds up, so 0:00 is the end. The last seconds have a heartbeat, and so does a close
-// race.
+// The clock of a timed match rounds up, so 0:00 is the end. A heartbeat sounds in the last seconds, and in the final
+// spurt of a race.
 void Hud::countDown() {
     if (match_.mode().matchSeconds == 0) return;
     const int seconds = int(std::ceil(match_.secondsLeft()));
@@ -286,12 +287,12 @@ void Hud::showBang(const Death& death) {
 }
 
 void Hud::write() {
-    find("filming")->setVisible(match_.filming());
+    find("filming")->setVisible(match_.isFilming());
     find("btn_skip")->setVisible(match_.canSkipGuide());
     if (match_.mode().showsTime) text("time")->setText(clockText(match_.playedSeconds()));
     writeRanking();
     writeRace();
-    if (match_.phase() == Match::Phase::playing && !match_.guided() && !ended_ && !isCountingDown())
+    if (match_.phase() == Match::Phase::playing && !match_.isGuided() && !ended_ && !isCountingDown())
         announceMilestone();
 }
 
@@ -401,9 +402,9 @@ void Hud::writeNames() {
 // Shows the news of a match, and then the last kill.
 void Hud::showNews() {
     if (newsTicks_ > 0) --newsTicks_;
-    if (match_.paused() || ended_) return;
-    // After a death, the player reads the cause. Then an offer covers this place, even if the snake has already come
-    // back.
+    if (match_.isPaused() || ended_) return;
+    // After a death, the player reads the cause. Then an offer covers this place, even if the snake has already been
+    // revived.
     const bool offered = match_.phase() == Match::Phase::revivalOffered;
     const bool busy = offered || isCountingDown();
     const Snake& player = match_.player();

@@ -43,6 +43,6 @@ private:
     bool ended_ = false;                        // the ending has been announced
     int placeMilestone_ = 10;                   // the place in the ranking to announce next
     int newsTicks_ = 0;                         // until a kill may replace the message
-    std::string killNews_;                      // the message that waits for that
+    std::string killNews_;                      // a message about kills, which waits until then
 };
 }  // namespace arena

@@ -29,12 +29,12 @@ constexpr double kEndingSpeed = 0.3;  // of effects and of the black hole's pull
 constexpr int kMaxShownLag = 2 * kTicksPerSecond;  // a match that is further behind catches up without showing anything
 constexpr int kMaxTicksPerFrame = 1500;
 constexpr int kRevivalTimeoutTicks = 2 * kTicksPerSecond;
-// When the player is told that the server is silent, and how often again
+// After this silence of the server, a notice is shown, and then repeated.
 constexpr int kSilenceNoticeTicks = kTicksPerSecond, kSilenceRepeatTicks = 3 * kTicksPerSecond;
 constexpr int kConnectionGoneTicks = 30 * kTicksPerSecond;  // then the game offers to connect again
 constexpr const char* kCatchingUpText = "网络不太给力，正在赶上对局";
 
-// What has happened in several ticks of a world.
+// The events of several ticks of a world.
 struct WorldEvents {
     std::vector<Bite> bites;
     std::vector<Death> deaths;
@@ -92,15 +92,15 @@ Match::~Match() = default;
 // --- Time
 
 bool Match::isBlockedByDialog() const {
-    return phase_ == Phase::dressContest || phase_ == Phase::finished || skipAsked_ || leaveAsked_ ||
-           (guide_ && guide_->paused());
+    return phase_ == Phase::dressContest || phase_ == Phase::finished || skipDialogOpen_ || leaveAsked_ ||
+           (guide_ && guide_->isPaused());
 }
 
 void Match::tick() {
     news.clear();
     if (phase_ == Phase::ending) return playEnding();
     if (feed_) return followServer();
-    if (paused()) return;
+    if (isPaused()) return;
     // Played time stops while a revival is offered, except in room modes.
     localField_->think(phase_ == Phase::playing || mode_.revival == Revival::withBonus);
     if (guide_) guide_->tick();
@@ -152,7 +152,7 @@ void Match::followServer() {
         events.moveTo(*shownWorld_);
         return;
     }
-    // If the feed has restarted the match, the old picture stays until the match has come as far again.
+    // If the feed has restarted the match, the old picture stays until the match has caught up.
     if (feed_->pendingTicks() > kMaxShownLag || field().world().ticks() + kMaxShownLag < shownWorld_->ticks()) return;
     feed_->lookAhead(*shownWorld_);
     events.moveTo(*shownWorld_);
@@ -251,7 +251,7 @@ void Match::onPlayerDeath(const Death& death) {
 void Match::offerRevival(const Death& death) {
     phase_ = Phase::revivalOffered;
     revivalOffer_ = revivalOffer(death).set("fell", Clock::seconds());
-    // In room modes, time goes on while the snake is dead, so the offer comes at once.
+    // In room modes, the match continues while the snake is dead, so the offer is sent at once.
     offerTicks_ = mode_.revival == Revival::withBonus ? 0 : kShowDeathTicks;
     if (!isShowingDeath()) sendOffer();
 }
@@ -410,12 +410,12 @@ void Match::onLeaveDialog(const std::string& event) {
 // covers it (`ArenaView::tick`). If the player skips the guide, the guide's last screen covers it.
 void Match::skipGuide() {
     if (!canSkipGuide()) return;
-    skipAsked_ = true;
+    skipDialogOpen_ = true;
     game_.notify(devour_skip, "");
 }
 
 void Match::onPlayerTouch() {
-    skipAsked_ = pausedUntilSteered_ = false;
+    skipDialogOpen_ = pausedUntilSteered_ = false;
     offerTicks_ = std::min(offerTicks_, 1);
     if (phase_ == Phase::ending && endingTicks_ >= kStillSteeringTicks) sendResults();
 }
@@ -498,8 +498,8 @@ std::string Match::scoreText(const Snake& snake) const {
 }
 
 int Match::rank() const {
-    const auto all = ranking();
-    return int(std::find(all.begin(), all.end(), &player()) - all.begin()) + 1;
+    const auto ranked = ranking();
+    return int(std::find(ranked.begin(), ranked.end(), &player()) - ranked.begin()) + 1;
 }
 
 const std::string& Match::shortName(const Snake& snake) {

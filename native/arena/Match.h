@@ -49,7 +49,7 @@ public:
     enum class Phase : uint8_t {
         dressContest,  // waits for the end of the dress contest
         playing,
-        revivalOffered,  // the player's snake is dead, and the game decides whether it comes back
+        revivalOffered,  // the player's snake is dead, and the game decides whether it revives
         ending,          // the result is fixed; for a moment, the player sees how the match was decided
         finished,
     };
@@ -99,7 +99,7 @@ public:
     const Mode& mode() const { return mode_; }
     const Json& startParams() const { return startParams_; }  // from the game
     Phase phase() const { return phase_; }
-    bool paused() const { return isBlockedByDialog() || pausedUntilSteered_; }
+    bool isPaused() const { return isBlockedByDialog() || pausedUntilSteered_; }
     // True in the moment between a death and the revival offer.
     bool isShowingDeath() const { return phase_ == Phase::revivalOffered && offerTicks_ > 0; }
     bool isSteeringBlocked() const { return phase_ != Phase::playing || !player().alive || isBlockedByDialog(); }
@@ -118,12 +118,12 @@ public:
     }
     const Challenge* challenge() const { return field().challenge(); }  // null if the mode has none
     std::vector<std::string> news;                                      // texts for the player, from the last tick
-    bool guided() const { return guide_ != nullptr; }                   // by the guide in the endless mode
+    bool isGuided() const { return guide_ != nullptr; }                 // by the guide in the endless mode
     bool canSkipGuide() const { return devourGuide_ && phase_ == Phase::playing; }
-    bool skipAsked() const { return skipAsked_; }  // the dialog that asks about skipping the guide is open
+    bool isSkipDialogOpen() const { return skipDialogOpen_; }  // about skipping the black hole's guide
     bool canLeave() const { return !guide_ && !devourGuide_ && mode_.id != team; }
     bool canFilm() const;
-    bool filming() const { return filming_; }
+    bool isFilming() const { return filming_; }
     double playedSeconds() const { return field().playedSeconds(); }
     double secondsLeft() const { return field().secondsLeft(); }
     int streak() const { return streak_; }
@@ -160,7 +160,7 @@ private:
     void sendResults();
     bool skipEnding();  // false if the match isn't in its ending
     bool decided() const;
-    // The server uses the same rule.
+    // In a room, only players who have steered long enough earn a reward. The server uses the same rule.
     bool earnsReward() const { return localField_ || !field().decided() || field().hasPlayedEnough(self()); }
     void addStars(Json& own, int place) const;
 
@@ -196,7 +196,7 @@ private:
     // Element k - 1 counts the streaks of k kills. The last element also counts longer ones.
     std::vector<int> streaks_ = std::vector<int>(8);
     const bool devourGuide_;
-    bool skipAsked_ = false, leaveAsked_ = false;
+    bool skipDialogOpen_ = false, leaveAsked_ = false;
     bool pausedUntilSteered_ = false;  // after the leave dialog, the match waits until the player steers
     bool filmAsked_ = false, filming_ = false, filmed_ = false;
     const double firstLength_;

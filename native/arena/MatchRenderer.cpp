@@ -14,7 +14,7 @@ constexpr double kFuryGlow = 0.7;    // for each second of fury that is left
 
 constexpr double kUpright = -kPi / 2;  // turns a head, whose picture faces right, towards the player
 constexpr double kMaxLean = 25 * kPi / 180;
-constexpr double kJumpSeconds = 0.3;                  // until new food lies still
+constexpr double kJumpSeconds = 0.3;                  // until new food has landed
 constexpr double kFoodSize = 2.5;                     // of the picture with its glow, for food of width 1
 constexpr int kBubbleBlinkTicks = 30;                 // before a snake can die again
 constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of light on a body: radians from part to part, and a second
@@ -112,10 +112,10 @@ void MatchRenderer::findBody(const Snake& snake) {
     const int count = std::max(2, int(snake.bodyLength() / gap));
     for (int i = count; i > 0;) {
         const Vec2 at = snake.bodyPoint(i * gap);
-        // The body needs at least `away` points of its length to come back into sight.
-        const double away = camera_.distanceOutside(at) - radius * 2;
-        if (away > 0) {
-            i -= 1 + int(away / gap);
+        // At least this length of the body is still out of sight.
+        const double distanceOutside = camera_.distanceOutside(at) - radius * 2;
+        if (distanceOutside > 0) {
+            i -= 1 + int(distanceOutside / gap);
             continue;
         }
         body_.push_back({at, i, headingOf(snake.bodyPoint((i - 1) * gap) - at), i == count});

@@ -1,5 +1,5 @@
 #pragma once
-// Draws a match as the camera sees it: the place, food, snakes and effects.
+// Draws a match as the camera sees it: the scenery, food, snakes and effects.
 
 #include "native/arena/ChallengeRenderer.h"
 #include "native/arena/Cosmetics.h"

@@ -30,7 +30,8 @@ public:
 
 private:
     void enterFight(Json start);
-    void notify(const Weak<ArenaView>& view, int key, const Json& value);  // dropped if the view has gone by then
+    // Sends a notice to the game, unless the view has been removed by then.
+    void notify(const Weak<ArenaView>& view, int key, const Json& value);
     arena::Match* match() const;
 
     ArenaHost& host_;

@@ -42,7 +42,7 @@ Scenery::Scenery(const std::string& place) {
     singleGround_ = row["whole"].flag();
     glints_ = picture("glints");
     light_ = picture("light");
-    lightWide_ = row["lightWide"].number();
+    lightWidth_ = row["lightWide"].number();
     swayDistance_ = row["sways"].number();
     dusk_ = picture("dusk");
     map = picture("map");
@@ -108,25 +108,25 @@ void Scenery::drawGround(Canvas& canvas, const Camera& camera, const FrameRef& t
 // Draws the light in the middle of the world. It sways as on water, the lower bands further than the upper ones.
 void Scenery::drawLight(Canvas& canvas, double age) const {
     if (!light_ || !light_->texture || !Atlas::isDrawn(*light_)) return;
-    const double height = lightWide_ * light_->size.height / light_->size.width;
+    const double height = lightWidth_ * light_->size.height / light_->size.width;
     const Rect& area = light_->area;
     std::vector<Corner> corners;
     std::vector<int> indices;
     for (int row = 0; row <= kLightBands; ++row) {
         const double share = double(row) / kLightBands;
         const double sway = swayDistance_ * share * std::sin(row * kSwayLength - age * kSwaySpeed);
-        const Vec2 left{sway - lightWide_ / 2, (0.5 - share) * height};
+        const Vec2 left{sway - lightWidth_ / 2, (0.5 - share) * height};
         const int at = int(corners.size());
         if (row > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
         corners.push_back({left, {area.x, area.y + share * area.height}, {}});
-        corners.push_back({left + Vec2{lightWide_, 0}, {area.x + area.width, area.y + share * area.height}, {}});
+        corners.push_back({left + Vec2{lightWidth_, 0}, {area.x + area.width, area.y + share * area.height}, {}});
     }
     canvas.triangles(light_->texture.get(), corners, indices);
 }
 
 void Scenery::drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& decoration, int kind, Vec2 head,
                               double radius, double age) const {
-    const double margin = decoration.spacing / 2 + decoration.mostWidth;
+    const double margin = decoration.spacing / 2 + decoration.maxWidth;
     const Vec2 lowerLeft = camera.toWorld({0, 0}) - Vec2{margin, margin},
                upperRight = camera.toWorld({camera.screen().width, camera.screen().height}) + Vec2{margin, margin};
     const int firstColumn = int(std::floor(lowerLeft.x / decoration.spacing)),
@@ -135,13 +135,13 @@ void Scenery::drawDecorations(Canvas& canvas, const Camera& camera, const Decora
         for (int column = firstColumn; column <= lastColumn; ++column) {
             auto random = [&](int index) { return noise(column, row, kind * 8 + index); };
             if (random(0) >= decoration.share) continue;
-            const double size = decoration.leastWidth + (decoration.mostWidth - decoration.leastWidth) * random(3);
+            const double size = decoration.minWidth + (decoration.maxWidth - decoration.minWidth) * random(3);
             const double edge = decoration.outsideBorder ? std::min(0.5, size / 2 / decoration.spacing) : 0;
             auto position = [&](int index) { return edge + (1 - 2 * edge) * random(index); };
             Vec2 at = Vec2{column + position(1), row + position(2)} * decoration.spacing;
             if (decoration.outsideBorder && at.length() < radius + kRimGlow + size / 2) continue;
             double facing = decoration.round ? headingOf(at) - kPi / 2
-                                             : 4 * kPi * decoration.mostTurn * std::remainder(random(4), 1);
+                                             : 4 * kPi * decoration.maxTurn * std::remainder(random(4), 1);
             if (decoration.swimSpeed > 0) {
                 const double circleRadius = decoration.spacing * (0.2 + 0.2 * random(5));
                 facing += age * decoration.swimSpeed / circleRadius;

@@ -21,12 +21,12 @@ private:
     // each.
     struct Decoration {
         std::vector<FrameRef> pictures;
-        double spacing, share, leastWidth, mostWidth;  // points
-        double swimSpeed;                              // points a second, on a circle; 0: it lies still
-        double shyDistance;                            // points that it moves away from the player's head
-        double mostTurn;     // by which it may be rotated to either side, in turns; 0: upright
-        bool round;          // its upper side points away from the middle of the world
-        bool outsideBorder;  // it lies outside the border, and wholly within its square
+        double spacing, share, minWidth, maxWidth;  // points
+        double swimSpeed;                           // points a second, on a circle; 0: it doesn't move
+        double shyDistance;                         // points that it moves away from the player's head
+        double maxTurn;                             // by which it may be rotated to either side, in turns; 0: upright
+        bool round;                                 // its upper side points away from the middle of the world
+        bool outsideBorder;                         // it is outside the border, and wholly within its square
     };
     void drawGround(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift,
                     Color color) const;
@@ -36,8 +36,8 @@ private:
     void drawBorder(Canvas& canvas, const Camera& camera, double radius, double age) const;
 
     FrameRef ground_, glints_, light_, dusk_;
-    bool singleGround_;                // the ground is one picture, as wide as the world; else tiles
-    double lightWide_, swayDistance_;  // points: the light's width, and how far its lower end sways
+    bool singleGround_;                 // the ground is one picture, as wide as the world; else tiles
+    double lightWidth_, swayDistance_;  // points: the light's width, and how far its lower end sways
     Color outside_, rim_, rimLine_;
     std::vector<Decoration> decorations_;
 };

@@ -22,7 +22,7 @@ using namespace FamilyPosition;
 
 const Json& levelOf(const Json& family) { return familyLevels()[familyLevel(family) - 1]; }
 
-// Returns the initial members of all families, by the family's number. The most active members come first.
+// Returns the members of all families by number, the most active first.
 const std::vector<std::vector<std::string>>& initialMembers() {
     static const auto all = [] {
         std::vector<std::pair<int64_t, Resident>> order;
@@ -39,11 +39,10 @@ const std::vector<std::vector<std::string>>& initialMembers() {
 Json newResidentFamily(int number) {
     const Json& names = table("residents")["families"][number - 1];
     const Resident random{number};
-    Json family =
-        newFamily(names[0].text(), names[1].text(),
-                  Json::list({1 + number * 4 % kIcons,  // families that are neighbours on the lists look different
-                              kFirstFrame + random.pick("frame", kIcons),
-                              kFirstColor + (number * 2 + number / kIcons) % kIcons}));
+    Json family = newFamily(names[0].text(), names[1].text(),
+                            Json::list({1 + number * 4 % kIcons,  // neighbours on the lists look different
+                                        kFirstFrame + random.pick("frame", kIcons),
+                                        kFirstColor + (number * 2 + number / kIcons) % kIcons}));
     const std::vector<std::string>& members = initialMembers()[size_t(number)];
     int level = 1 + random.pick("level", 4);
     while (level + 1 < int(familyLevels().size()) &&
@@ -65,7 +64,6 @@ Json newResidentFamily(int number) {
     return family;
 }
 
-// Names the ranked list of the players in a family, by what they did for it in one period.
 std::string workListName(const std::string& id, Period period, int64_t number) {
     constexpr const char* kPeriods[] = {"day", "week", "month"};
     return "family " + id + " " + kPeriods[int(period)] + " " + std::to_string(number);
@@ -76,8 +74,7 @@ int64_t playersWork(LocalServer& server, const std::string& id, int64_t number) 
     return server.rankedList(workListName(id, period, number)).sum();
 }
 
-// Knows the names of all families and caches their rankings. Families that were opened for writing are updated before
-// the next query.
+// Caches names and rankings. Families that were opened for writing are updated before the next query.
 struct AllFamilies {
     explicit AllFamilies(LocalServer& server) {
         const int64_t last =
@@ -86,8 +83,8 @@ struct AllFamilies {
     }
     struct MetricRanking {
         const FamilyMetric* metric;
-        std::vector<FamilyScore> withoutResidents;  // families without residents, the best first
-        std::map<std::string, int64_t> ofPlayers;   // for families with residents: the value of their players only
+        std::vector<FamilyScore> withoutResidents;  // the best first
+        std::map<std::string, int64_t> ofPlayers;   // the players' part, for families with residents
     };
     static bool ranksAbove(const FamilyScore& a, const FamilyScore& b) {
         const auto rank = [](const FamilyScore& family) {
@@ -119,7 +116,7 @@ struct AllFamilies {
         }
     }
     const MetricRanking& rankingFor(LocalServer& server, const FamilyMetric& metric, int64_t number) {
-        constexpr int64_t kPastPeriods = 1;  // number of past periods whose rankings are kept
+        constexpr int64_t kPastPeriods = 1;
         const auto [found, isNew] = rankings.try_emplace({metric.name, number}, MetricRanking{&metric, {}, {}});
         if (isNew) {
             for (const auto& [id, name] : names) add(server, found->second, number, id);
@@ -130,9 +127,9 @@ struct AllFamilies {
         return found->second;
     }
 
-    std::set<std::string> changed, idsWithResidents;  // ids of families; those in `changed` must be updated
+    std::set<std::string> changed, idsWithResidents;  // ids of families
     std::map<std::string, std::string> names;
-    std::map<std::pair<std::string, int64_t>, MetricRanking> rankings;  // by the metric's name and the period's number
+    std::map<std::pair<std::string, int64_t>, MetricRanking> rankings;  // by metric and period
 };
 AllFamilies& allFamilies(LocalServer& server) {
     AllFamilies& families = server.runtimeState<AllFamilies>();
@@ -157,7 +154,7 @@ Feature families("residents' families", [](Handlers& on) {
 const Json& familyLevels() { return table("families")["levels"]; }
 int64_t limitOf(const Json& family, const char* what) { return levelOf(family)[what].integer(); }
 
-// Families with low numbers get more residents than the others.
+// Families with low numbers get more residents.
 int initialFamilyOf(const Resident& who) {
     constexpr int kSteps = 1000;
     constexpr double kSkew = 1.4;
@@ -263,8 +260,7 @@ Json familyCard(LocalServer& server, const std::string& id) {
             {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};
 }
 
-// The game expects the start length as a length, the reach in percent, and all other attributes in hundredths of a
-// percent.
+// The game expects the start length as it is, the reach in percent, and the rest in hundredths of a percent.
 Json familyBonuses(Call& call, FamilyBonusKind kind) {
     constexpr int kStartLength = 1, kReach = 6, kHundredths = 100;
     const std::string id = familyIdOf(call.account);
@@ -319,7 +315,7 @@ void grant(Call& call, const std::string& accid, const Goods& goods) {
     Json& account = call.server.account(accid);
     const Undo undo(account);
     reward(account, call.server.now(), goods);
-    if (accid == call.accid) return;  // the server tells the caller by itself
+    if (accid == call.accid) return;  // the caller's game is updated anyway
     if (Json items = bagChanges(undo, account); !items.empty())
         call.push(accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", items}});
 }

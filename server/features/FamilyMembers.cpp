@@ -21,7 +21,6 @@ std::string nameOf(LocalServer& server, const std::string& accid) {
     return who ? who.nickname() : server.readAccount(accid)["user"]["nickname"].text();
 }
 
-// Announces a new member in the family's chat.
 void announceNewMember(Call& call, const std::string& accid, const std::string& id) {
     constexpr const char* kNewMemberMessage = "1008";
     std::string name = nameOf(call.server, accid);
@@ -30,7 +29,6 @@ void announceNewMember(Call& call, const std::string& accid, const std::string& 
                     Json::list({"<font color='#C2571A'>" + name + "</font>加入了家族！"}));
 }
 
-// Returns the rights of one kind, by position.
 Json rightsOf(const Json& rights) {
     Json list = Json::list();
     for (const auto& [position, on] : rights.members())
@@ -74,7 +72,7 @@ void updateRequestsDot(Call& call, const Json& family) {
         showDot(call, accid, requestsDot, canApprove(family, accid) && family["requests"].size() > 0);
 }
 
-// The leader answers after a few seconds. A family that a player leads waits for its members.
+// A family that a player leads waits for its members.
 void askResidentLeader(Call& call, const std::string& id, const std::string& accid) {
     const Resident head = Resident::byId(leaderOf(readFamily(call.server, id)));
     if (head)
@@ -234,8 +232,7 @@ Json chosenStyles(const Json& styles) {
     return ids;
 }
 
-// Sets the rights in the caller's request. Players who gain or lose a right are told. If the family no longer reviews
-// requests, those who have applied are admitted, as long as there is room.
+// Tells players who gain or lose a right. If the family stops reviewing requests, it admits those who wait.
 void setRights(Call& call, Json& family) {
     const Json before = family;
     const Json& request = call.params;

@@ -6,6 +6,5 @@
 #include "server/Money.h"
 
 void sendMail(Call& call, const std::string& title, const std::string& content, const Goods& goods);
-// Adds the goods to the player's unclaimed mail with the same title, if there is one. Use it for goods that come again
-// and again.
+// Adds the goods to an unclaimed mail with the same title, if there is one. and again.
 void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods);

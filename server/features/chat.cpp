@@ -15,18 +15,16 @@ constexpr const char* kText = "1001";
 constexpr const char* kNewCard = "1007";
 constexpr const char* kEmojiWithText = "1009";
 constexpr const char* kEnvelope = "1005";  // the game requests missed envelopes by itself
-// What players may send: texts, emojis, large emojis, changed cards, and emojis with a text. Only the server sends the
-// other kinds.
+// What players may send: also large emojis and changed cards. Only the server sends other kinds.
 constexpr const char* kPlayerKinds[] = {kText, "1003", "1004", kNewCard, kEmojiWithText};
-constexpr int kRepeated = 3;                                 // `bizId` of a message that the game may already have
-constexpr size_t kMaxMessages = 50, kMaxContentBytes = 400;  // messages that a channel keeps, and bytes of one message
-constexpr size_t kMaxCardBytes = 500;                        // of the field `groupName`, which the player's game fills
+constexpr int kRepeated = 3;                                 // `bizId` of a message that the game may have
+constexpr size_t kMaxMessages = 50, kMaxContentBytes = 400;  // kept for a channel; of one message
+constexpr size_t kMaxCardBytes = 500;                        // of the field `groupName`
 constexpr int kMessageLimit = 10,
-              kFriendMessageLimit = 60;  // in ten seconds; each gift of a combo writes a message to a friend
-constexpr int64_t kSecond = 1000, kInitialGapSeconds = 400;  // between the messages that a new channel begins with
+              kFriendMessageLimit = 60;                      // in ten seconds; each gift of a combo is a message
+constexpr int64_t kSecond = 1000, kInitialGapSeconds = 400;  // between the messages that fill a new channel
 
-// Returns a player's card as the chat shows it. The title comes from the player's own game. In the family's channel,
-// the card also has the position in the family.
+// The title comes from the player's own game. Only the family's channel shows the position in the family.
 Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
     const Json card = cardOf(server, accid);
     const Json& account = server.readAccount(accid);
@@ -76,9 +74,9 @@ void deliverToChannel(LocalServer& server, const std::string& channel, const Jso
 
 // --- Messages of players and residents
 
-// A resident who wrote to a player looks online to this player for an hour, so that the player can answer.
+// A resident who wrote to a player looks online to them for an hour, so that they can answer.
 constexpr int64_t kReplyWaitMillis = 3'600'000;
-const char* const kWroteAt = "wroteAt";  // field of the player's account: when each resident wrote last
+const char* const kWroteAt = "wroteAt";  // field of an account: when each resident wrote last
 
 bool isAwaitingReply(const Json& player, const std::string& resident, int64_t now) {
     return cooldownEnd(player[kWroteAt][resident].integer() + kReplyWaitMillis, now, kReplyWaitMillis) > now;
@@ -90,9 +88,8 @@ void noteResidentWrote(Json& player, const std::string& resident, int64_t now) {
     player.set(kWroteAt, waiting.set(resident, now));
 }
 
-// Keeps a message for a player who is offline. The game recognises repeated messages by their sender and second, so
-// each message of a sender gets a second of its own. After a combo of gifts, that second may be in the future
-// (`chatAhead`).
+// The game recognises repeated messages by sender and second, so each message of a sender gets its own second. After a
+// combo of gifts, that may be in the future (`chatAhead`).
 void storeMissedMessage(Json& account, Json message) {
     const std::string sender = message["sendUser"]["accid"].text();
     int64_t last = account["chatAhead"][sender].integer();
@@ -120,7 +117,7 @@ bool canSendMessage(Call& call, const std::string& channel, bool paid) {
            (!isForEverybody(channel) || withinRateLimit(call, "aloud", kPublicMessageLimit, kTenSecondsMillis));
 }
 
-// Sends the text back to a player who has written too much, because the game has already cleared the input field.
+// Sends the text back, because the game has already cleared the input field.
 void returnUnsentText(Call& call, const std::string& channel, const std::string& kind) {
     const std::string text = kind == kText ? call.params["content"][0].text() : "[表情]";
     if (kind != kNewCard && text.size() <= kMaxContentBytes)
@@ -153,7 +150,7 @@ void handleMessage(Call& call) {
 
 // --- Joining a channel
 
-// Fills a new channel with messages of residents, as if they had talked before.
+// Adds messages as if residents had talked before.
 void fillNewChannel(Call& call, const std::string& channel) {
     const bool isBroadcast = channel == kBroadcastChannel;
     if (!isBroadcast && channel != kServerChannel) return;
@@ -187,7 +184,7 @@ void onlineStates(Call& call) {
     call.answer(Messages::OnlineStatus, states);
 }
 
-// Every game that connects to this server is new enough to chat.
+// Every game on this server is new enough to chat.
 Json versions(Call& call) {
     Json list = Json::list();
     if (const std::string id = call.params["userIds"].text(); call.server.knows(id))
@@ -206,7 +203,7 @@ Feature chat("chat", [](Handlers& on) {
 void sendMissedMessages(Call& call) {
     const Json missed = call.account["missedChat"], previousAhead = call.account["chatAhead"];
     const int64_t now = call.server.now() / kSecond;
-    // Times of delivered messages that are still in the future (see `storeMissedMessage`).
+    // Delivered messages whose time is still in the future.
     Json ahead = Json::object();
     const auto note = [&](const std::string& sender, const Json& time) {
         if (time.integer() > now) ahead.set(sender, time);
@@ -241,7 +238,7 @@ void addToInbox(Json& account, const char* list, const Json& item, const char* s
     auto count = [&](int i) -> int& { return countBySender[items[i].at(sender).text()]; };
     if (eviction == Eviction::busiestSender)
         for (int i : sameGroup) ++count(i);
-    // `max_element` returns the first maximum, which is the oldest item.
+    // The first maximum is the oldest item.
     items.erase(*std::ranges::max_element(sameGroup, {}, count));
 }
 

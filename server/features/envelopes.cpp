@@ -1,6 +1,5 @@
-// Red envelopes in the chat. An envelope has diamonds in several shares, for the first who take one. Players buy
-// envelopes. Residents send some as well, and also take shares. After a day, the sender of a bought envelope gets back
-// what is left.
+// Red envelopes in the chat. Their diamonds are shared out among the first who come. Players buy them. Residents send
+// some, and also take shares. After a day, the sender of a bought one gets back what is left.
 
 #include <algorithm>
 
@@ -16,25 +15,25 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr const char* kEnvelopeMessage = "1005";  // the number of the chat message
+constexpr const char* kEnvelopeMessage = "1005";  // kind of chat message
 constexpr int kExpired = -3821, kAllTaken = -3823, kTakenAlready = -3824, kOwnPrivate = -3825;
 constexpr int kShop = 4, kFirstProduct = 1501;
 constexpr size_t kMaxWishBytes = 100, kMaxIdBytes = 64;
 constexpr int64_t kSecond = 1000, kLifetimeSeconds = 24 * 3600;
-// The first kFastGrabbers residents take a share every kFastGrabSeconds, the others every kSlowGrabSeconds. If a player
-// could still take one, it is every kMatchGrabSeconds, so that a player who is in a match finds a share afterwards.
+// The first residents come every kFastGrabSeconds, the others every kSlowGrabSeconds. While players could still take a
+// share, it is every kMatchGrabSeconds, so that one who is in a match finds some.
 constexpr int kFastGrabbers = 5, kFastGrabSeconds = 15, kSlowGrabSeconds = 300;
 constexpr int kMatchGrabSeconds = 400;
-constexpr int64_t kMaxGrabbers = 12;  // residents who take a share of one envelope
+constexpr int64_t kMaxGrabbers = 12;  // of one envelope
 constexpr int kMaxNoticed = 30;       // envelopes a minute from which residents take shares
-constexpr int kEmptiedOneIn = 4;      // one in so many envelopes of residents is left without a share for players
-constexpr int kThanksOneIn = 3;       // one resident in so many thanks the sender
-constexpr int kQuizEvery = 10;  // after so many shares, the player's game asks a question that programs can't answer
-// For writing to the whole server: the dress level that a player needs, and the seconds between two messages.
+constexpr int kEmptiedOneIn = 4;      // one envelope of residents in so many keeps no share for players
+constexpr int kThanksOneIn = 3;       // one resident in so many
+constexpr int kQuizEvery = 10;        // after so many shares, the player must solve a task
+// The dress level for messages to the whole server, and the seconds between them.
 constexpr int kSpeakLevel = 1, kPauseSeconds = 5;
 
-const std::string kRecord = "envelope ";  // names of shared records; the envelope's id follows
-// Fields of accounts: the envelopes of the last day, the oldest first.
+const std::string kRecord = "envelope ";  // followed by the envelope's id
+// Fields of accounts with the envelopes of the last day, the oldest first.
 constexpr const char *kSent = "envelopesSent", *kReceived = "envelopesGot";
 
 const Json& readEnvelope(LocalServer& server, std::string_view id) {
@@ -53,8 +52,8 @@ int64_t diamondsLeft(const Json& envelope) {
     return diamonds;
 }
 
-// Pays the caller back what is left in their expired envelopes. Looks at all of them, because one that was sent while
-// the clock was ahead expires later than those behind it.
+// Pays the sender what is left. Looks at all envelopes, because an envelope that was sent while the clock was ahead
+// expires later than those behind it.
 void refundExpired(Call& call) {
     int64_t refund = 0;
     const Json sentEnvelopes = call.account[kSent];
@@ -71,7 +70,6 @@ void refundExpired(Call& call) {
 }
 const OnPeriodEnd ending(refundExpired);
 
-// Adds an envelope to the accounts of its sender and, if it is for a friend, of its receiver.
 void recordEnvelope(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
     const Json entry{{"id", envelope["id"]}, {"sender", sender}, {"time", envelope["time"]}};
@@ -97,11 +95,10 @@ bool hasTaken(const Json& envelope, const std::string& accid) {
     return std::ranges::any_of(envelope["taken"], [&](const Json& share) { return share["accid"].text() == accid; });
 }
 
-// Returns the shares that were taken, as the game shows them.
 Json sharesTaken(Call& call, const Json& envelope) {
     const Json& shares = envelope["taken"];
     const int count = int(shares.size());
-    int best = 0;  // the first one, if several have the most
+    int best = 0;  // the first of equal ones
     for (int i = 1; i < count; ++i)
         if (shares[i]["diamonds"].integer() > shares[best]["diamonds"].integer()) best = i;
     Json list = Json::list();
@@ -117,7 +114,7 @@ Json sharesTaken(Call& call, const Json& envelope) {
             {"userList", list}};
 }
 
-// The last share is all that is left. Each other one leaves at least one diamond for each of the next.
+// The last share is the rest. Each other one leaves at least a diamond for each of the next.
 int64_t shareOf(const Json& envelope, const std::string& accid) {
     const int64_t left = diamondsLeft(envelope),
                   shares = envelope["shares"].integer() - int64_t(envelope["taken"].size());
@@ -132,8 +129,8 @@ bool canTake(Call& call, const Json& envelope) {
                       : to == call.accid;
 }
 
-// Returns for how many players the residents leave a share: all others who are online and can still take one. It is one
-// less if a resident has sent the envelope, so they don't wait for a player who is alone.
+// Returns for how many players residents leave a share: all who can still take one, except the sender. If that is a
+// resident, it is one less, so they don't wait for a player who is alone.
 int64_t countEligiblePlayers(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), channel = envelope["channel"].text();
     const std::vector<std::string> players = server.connectedPlayers();
@@ -143,7 +140,7 @@ int64_t countEligiblePlayers(LocalServer& server, const Json& envelope) {
     return others - (others > 0 && Resident::byId(sender));
 }
 
-// Lets a resident thank a player for a share. Friends always do.
+// Friends always thank the sender, others sometimes.
 void thank(Call& call, const Json& envelope) {
     const Resident who = Resident::byId(call.accid);
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
@@ -152,7 +149,6 @@ void thank(Call& call, const Json& envelope) {
                   to.empty() ? "" : sender);
 }
 
-// Tells the sender, if it is a player, that all shares were taken.
 void tellSender(Call& call, const Json& envelope) {
     const std::string sender = envelope["sender"].text();
     if (!isEmpty(envelope) || !envelope["to"].text().empty() || Resident::byId(sender)) return;
@@ -170,8 +166,8 @@ Json takeShare(Call& call) {
                                                           : refused(kExpired, "红包已过期");
     if (hasTaken(*envelope, call.accid)) return refuseWithShares(kTakenAlready, "你已经领过这个红包了");
     const int64_t sharesLeft = (*envelope)["shares"].integer() - int64_t((*envelope)["taken"].size());
-    // A resident who comes early takes no share that is left for a player. Another player may have taken one since the
-    // resident was sent.
+    // A resident who comes early leaves enough shares for the players. One of them may have taken a share since this
+    // was scheduled.
     const bool isReserved = call.params["soon"].flag() && sharesLeft <= countEligiblePlayers(call.server, *envelope);
     if (sharesLeft <= 0 || isReserved) return refuseWithShares(kAllTaken, "红包已被领完");
     const int64_t share = shareOf(*envelope, call.accid);
@@ -214,7 +210,7 @@ Json contentOf(LocalServer& server, const Json& envelope) {
     return Json::list({envelope["wish"], envelope["id"], card.dump()});
 }
 
-// Lists envelopes from friends whose arrival the player's game has not confirmed yet.
+// Lists envelopes from friends until the player's game confirms that they arrived.
 Json pending(Call& call) {
     migrateEnvelopes(call.server);
     Json list = Json::list();
@@ -244,14 +240,13 @@ Json tiers(Call&) {
     return list;
 }
 
-// Returns why the player can't buy an envelope, or "". It must reach somebody.
+// Returns "" if the player can buy the envelope. It must reach somebody.
 std::string purchaseProblem(Call& call) {
     const Json& options = call.params["expandData"];
     const std::string channel = options["chatId"].text(), to = options["recAccid"].text();
     const bool reachesSomebody = channel == kFriendsChannel ? to != call.accid && call.server.knows(to)
                                                             : isOnChannel(call.server, call.accid, channel);
-    // The game shows its own envelope under the order's number, so that is its id. It must not be the id of another
-    // one.
+    // The game shows the envelope under the order's number, so that becomes its id. It must be a new one.
     const std::string id = call.params["orderId"].text();
     const bool isNewId = !id.empty() && id.size() <= kMaxIdBytes && !id.starts_with("red") && !id.starts_with("vip") &&
                          !readEnvelope(call.server, id).exists();
@@ -307,7 +302,7 @@ void giveToFamily(Call& call) {
     if (!sender.empty()) sendAsResident(call.server, sender, "family", familyChannel(family));
 }
 
-// Sends an envelope to a player whom the resident follows. A player gets at most one from residents a day.
+// A player gets at most one envelope a day from residents.
 void giveToFriend(Call& call) {
     migrateEnvelopes(call.server);
     const std::string player = pickOnlinePlayer(call);

@@ -1,6 +1,5 @@
-// 总动员, the weekly event of the families. Members accept tasks and complete them in matches. Their scores take the
-// family to milestones and up the board of its group. The best families of a group move up a tier and get another
-// totem.
+// 总动员, the weekly event of the families. Members complete tasks in matches. The family reaches milestones, and the best
+// of each group get another totem.
 
 #include <algorithm>
 
@@ -15,7 +14,7 @@
 #include "server/Tables.h"
 
 namespace {
-enum Kind { exclusive = 1, common };  // a task of one player, or of the whole family
+enum Kind { exclusive = 1, common };  // for one player, or for the family
 enum Status { open, accepted };
 enum Reward { notReached, ready, claimed };
 constexpr int64_t kHourMillis = 3600'000, kDayMillis = 24 * kHourMillis;
@@ -23,13 +22,13 @@ constexpr int64_t kHourMillis = 3600'000, kDayMillis = 24 * kHourMillis;
 constexpr int64_t kStartOffset = 10 * kHourMillis, kEndOffset = 6 * kDayMillis + 20 * kHourMillis,
                   kCloseOffset = 6 * kDayMillis + 23 * kHourMillis;
 constexpr int64_t kTaskSeconds = 4 * 3600, kNewTaskSeconds = 300;
-// A player needs kMinScore for a reward for a place.
+// A player without kMinScore gets nothing for a place.
 constexpr int kCommonTasks = 5, kExclusiveTasks = 3, kGroups = 3, kMinScore = 100;
-// A task's score is multiplied by one of these ratios, in hundredths of a percent.
+// Factors for a task's score, in hundredths of a percent.
 constexpr int64_t kUsualScoreRatio = 10000, kLuckyScoreRatio = 15000;
-constexpr int64_t kActivityPerScore = 4;  // activity for which a resident gets one point
-constexpr int64_t kGuestTotemPlaces = 3;  // the best three of each group get a guest totem in the next week
-constexpr int kFamilyFunction = 26;       // the families' number among the functions that unlock (Locks.h)
+constexpr int64_t kActivityPerScore = 4;  // what a resident does for one point
+constexpr int64_t kGuestTotemPlaces = 3;  // places with a guest totem in the next week
+constexpr int kFamilyFunction = 26;       // the families, in Locks.h
 constexpr const char* kTimeIsUp = "familyEvent.timeIsUp";
 
 const Json& rules() { return table("families")["event"]; }
@@ -50,7 +49,7 @@ int64_t ownScore(const Json& record, int64_t week) {
     return record["lastWeek"].integer() == week ? record["lastScore"].integer() : 0;
 }
 
-// Begins the names of the ranked lists of players. The number of the week follows.
+// Names of ranked lists of players. The number of the week follows.
 const std::string kScoreList = "familyEvent ";
 
 Standings playerStandings(LocalServer& server, int64_t at) {
@@ -68,7 +67,7 @@ int64_t familyScore(LocalServer& server, const std::string& id, int64_t week) {
     return ownScore(readFamily(server, id)["event"], week);
 }
 
-// Returns the families of a group that have a score, the best first.
+// Returns the best family first, and none without a score.
 std::vector<FamilyScore> familiesInGroup(LocalServer& server, int group, int64_t at) {
     static constexpr FamilyMetric kScore{"event", familyScore};
     std::vector<int64_t> residentScores = simulatedScores("activity", Period::week, at);
@@ -102,7 +101,6 @@ Json newTask(LocalServer& server, Kind kind, int64_t availableFrom = 0) {
             {"refreshCdTime", availableFrom}};
 }
 
-// Returns a task as the game shows it.
 Json taskRow(LocalServer& server, const Json& task) {
     const Json& row = rules()["tasks"][int(task["row"].integer())];
     Json record{{"taskId", row["id"]},
@@ -128,14 +126,13 @@ Json taskRow(LocalServer& server, const Json& task) {
 
 void releaseTask(Json& task) { task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0); }
 
-// Releases accepted tasks whose time is up, and those of players who have left the family. Then adds tasks until the
-// list is full.
+// Releases tasks whose time is up or whose player has left the family. Then fills the list.
 void updateTasks(LocalServer& server, Json& event, Kind kind, const Json& members = {}) {
     Json& tasks = event.ensure("tasks");
     const int64_t now = server.now();
     for (int i = 0; i < int(tasks.size()); ++i) {
         const int64_t availableFrom = tasks[i]["refreshCdTime"].integer();
-        // `cooldownEnd` returns another time if the clock was ahead when the cooldown began.
+        // The clock may have been ahead when the task was created.
         if (cooldownEnd(availableFrom, now, kNewTaskSeconds * 1000) != availableFrom)
             tasks.item(i).set("refreshCdTime", 0);
         if (tasks[i]["status"] != int(accepted)) continue;
@@ -157,7 +154,7 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
     const int64_t week = weekOf(server.now());
     if (event["week"].integer() != week) {
         const int64_t last = startOf(server.now()) - 1;
-        // The first families are those of the residents. They have always existed, so they were on last week's board.
+        // The residents' families have always existed, so they were on last week's board.
         const bool isResidentFamily = Json(id).integer() <= int64_t(table("residents")["families"].size());
         int64_t tier =
             event["tier"].integer(isResidentFamily ? 1 + Resident{int(Json(id).integer())}.pick("tier", 3) : 1);
@@ -184,9 +181,9 @@ Goods rankReward(const char* board, int64_t rank) {
     return goodsIn(ladderStep(Economy::at("familyEvent")[board], rank).text());
 }
 
-// Each milestone has two rewards: one for the family's score, and one that also needs a score of the player.
+// Each milestone has a reward for the family's score, and one that also needs a score of the player.
 struct MilestoneKind {
-    // `name` is stored with a claim, `status` and `rewards` are fields of the reply, `goods` is a path in economy.json.
+    // `name` is used in claims, `goods` is a path in economy.json, the others are fields of the reply.
     const char *name, *status, *rewards, *goods;
     Goods rewardOf(const Json& milestone) const {
         return goodsIn(Economy::at(goods)[int(milestone["level"].integer()) - 1].text());
@@ -195,7 +192,7 @@ struct MilestoneKind {
 constexpr MilestoneKind kMilestones[] = {{"family", "familyStatus", "familyRewards", "familyEvent.milestones"},
                                          {"player", "personalStatus", "personalRewards", "familyEvent.personal"}};
 
-// Returns the milestones for a player with the record `own`, in a family with this score.
+// `own`: the player's record. `score`: the family's score.
 Json milestonesOf(const Json& own, int64_t score) {
     Json list = Json::list();
     for (const Json& needs : rules()["milestones"]) {
@@ -212,7 +209,6 @@ Json milestonesOf(const Json& own, int64_t score) {
     return list;
 }
 
-// At the end of a week, stores the scores of the best players, and the place and score of each family in its group.
 constexpr const char* kResults = "familyEvents";
 void storeWeek(LocalServer& server, int64_t last) {
     constexpr int64_t kRewardedPlaces = 100;
@@ -228,8 +224,7 @@ void storeWeek(LocalServer& server, int64_t last) {
 }
 const OnSharedPeriodEnd sharedEnding("families", "eventWeek", Period::week, storeWeek);
 
-// Sends the rewards of the player's last week by mail. A player who was dismissed from a family and then played for
-// another one gets the better result of both.
+// Mails the rewards of the last week. A player who was dismissed and joined another family gets the better result.
 void payWeek(Call& call, const Json& own) {
     const Json& result = call.server.sharedRecord(kResults)[own["week"].text()];
     int64_t place = 0, reached = 0;
@@ -250,7 +245,7 @@ void payWeek(Call& call, const Json& own) {
         pay("player", "总动员个人奖励", ahead + 1);
         pay("family", "总动员家族奖励", place);
     }
-    if (own["left"] == own["week"]) return;  // a player who has left gets no milestones
+    if (own["left"] == own["week"]) return;  // no milestones for a player who has left
     Goods unclaimed;
     for (const Json& milestone : milestonesOf(own, reached))
         for (const MilestoneKind& kind : kMilestones)
@@ -258,7 +253,7 @@ void payWeek(Call& call, const Json& own) {
     sendUnclaimed(call, "总动员里程碑", unclaimed);
 }
 
-// Returns the caller's record for this week. If it is a new one, first rewards the caller for the last week.
+// Returns the caller's record for this week. A new one is created after the last week was paid.
 Json& thisWeek(Call& call) {
     const int64_t week = weekOf(call.server.now());
     Json& own = call.account.ensure("familyEvent");
@@ -291,7 +286,7 @@ Json& ownEvent(Call& call) {
 
 // --- Replies
 
-// Returns the family's totems: one for each tier, and perhaps that of the next tier as a guest for a week.
+// Each tier has a totem. That of the next tier may be a guest for a week.
 std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
     const Json& event = familyEvent(server, id);
     const Json& all = rules()["totems"];
@@ -302,7 +297,7 @@ std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
     return totems;
 }
 
-// Returns why the caller can't take part this week, or "".
+// Returns "" if the caller can take part.
 std::string whyExcluded(Call& call) {
     if (familyIdOf(call.account).empty()) return "请先加入一个家族";
     const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
@@ -328,7 +323,6 @@ Json base(Call& call) {
     return reply.set("activateTotems", titles).set("familyInfo", familyCard(call.server, id));
 }
 
-// Returns the price of the next purchase. `ladder` is the path of the prices, `bought` the number of earlier purchases.
 Json costs(const char* ladder, int64_t bought) {
     const Json& prices = Economy::at(ladder);
     if (bought >= int64_t(prices.size())) return Json::list();
@@ -426,7 +420,7 @@ Json claimMilestone(Call& call) {
 
 Json* taskIn(Json& event, const Json& uniqueId) { return event.ensure("tasks").find("uniqueId", uniqueId); }
 
-// Returns a task of the caller or of the caller's family. Throws a Refusal if the caller can't do it.
+// Returns a task of the caller or of the family.
 Json& taskOf(Call& call, const Json& uniqueId) {
     if (!isRunning(call.server.now())) throw Refusal{"活动已结束"};
     if (const std::string why = whyExcluded(call); !why.empty()) throw Refusal{why};
@@ -442,7 +436,7 @@ Json* acceptedTask(Call& call) {
     return familyEvent(call.server, familyIdOf(call.account)).ensure("tasks").find("by", call.accid);
 }
 
-// Sends a common task that has changed to the other members.
+// Only common tasks concern the other members.
 void sendTaskToFamily(Call& call, const Json& task) {
     if (task["type"] == int(common))
         sendToFamily(call, ownFamily(call), Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));
@@ -468,8 +462,7 @@ Json accept(Call& call) {
     return reply;
 }
 
-// Called when the time for a task is over. `acceptedTask` then releases the task, and the player's game is told at
-// once.
+// `acceptedTask` releases the task if its time is over, and tells the player.
 Json timeIsUp(Call& call) {
     acceptedTask(call);
     return ok();
@@ -515,7 +508,7 @@ Json buyAccept(Call& call) {
             {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
 }
 
-// Adds progress to a task. A completed task adds its score and is replaced by a new one.
+// A completed task is replaced by a new one.
 void advance(Call& call, Json& task, int64_t progress) {
     const int64_t target = rules()["tasks"][int(task["row"].integer())]["need"].integer();
     task.set("current", std::min(target, task["current"].integer() + progress));
@@ -545,7 +538,7 @@ OnMatch played([](Call& call, const MatchResult& match) {
     if (const int64_t progress = match.valueOf(counted)) advance(call, *task, progress);
 });
 
-// Lets a resident do common tasks for a family with players. Some tasks are left to the players.
+// Residents do common tasks for families with players, but leave them some.
 void helpWithCommonTasks(Call& call) {
     constexpr int kTasksForPlayers = 3, kSteps = 4;
     if (familyIdOf(call.account).empty() || !isRunning(call.server.now())) return;
@@ -617,7 +610,7 @@ Json rankRewards(Call& call) {
     return {{"list", list}};
 }
 
-// Returns one group of totems for each tier: the family's own totem, and the same one as a guest.
+// Each group has the family's own totem and the same one as a guest.
 Json totems(Call& call) {
     enum Valid { whileOwned = 1, forEver, forAWeek };
     const std::string id = familyIdOf(call.account);
@@ -638,14 +631,13 @@ Json totems(Call& call) {
     return {{"totemGroups", groups}};
 }
 
-// --- The hall's poster. It invites new players to join a family, and members to the event.
+// --- The hall's poster, which invites to a family or to the event
 
 const Poster poster("family", kFamilyFunction, [](Call& call) {
     return !call.account["family"]["joined"].flag() || (isRunning(call.server.now()) && whyExcluded(call).empty());
 });
 
-// Returns a handler that also sends the new balance, because the game doesn't deduct the prices of this event by
-// itself.
+// The game doesn't deduct the prices of this event, so it gets the new balance.
 std::function<void(Call&)> sendingBalance(Json (*reply)(Call&)) {
     return [answer = answering(reply)](Call& call) {
         const Json before = call.account["wallet"]["diamonds"];

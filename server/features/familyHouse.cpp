@@ -1,5 +1,5 @@
-// The messages of the family's own screens: its information, weekly boxes, settings, requests to join, and positions.
-// Also counts matches for the family and sends the game's settings.
+// What members see and do in their family: weekly boxes, settings, requests to join, positions. Also the game's
+// settings.
 
 #include <algorithm>
 
@@ -14,7 +14,7 @@
 
 namespace {
 using namespace FamilyPosition;
-constexpr const char* kDressLevels = "0|5|10|30|60";  // dress levels that a family can require of new members
+constexpr const char* kDressLevels = "0|5|10|30|60";  // levels that a family can require
 
 Json levelInfo(int level) {
     if (level < 1 || level > int(familyLevels().size())) return {};
@@ -44,8 +44,7 @@ Json levelConfig(Call& call) {
     return reply;
 }
 
-// The weekly boxes. They open with the activity of all members. A player who has done nothing for the family can't open
-// them.
+// The weekly boxes. They open with the activity of all members, but only for those who have taken part.
 namespace Box {
 enum State { notReached, notEntitled, open, claimed };
 }
@@ -65,7 +64,7 @@ Json boxesOf(const Json& account, const Json& claims, int64_t activity) {
     return boxes;
 }
 
-// The shared record with the activity of all families, by week.
+// The activity of all families, by week.
 constexpr const char* kResults = "familyBoxes";
 void storeWeek(LocalServer& server, int64_t last) {
     Json activity = Json::object();
@@ -75,7 +74,6 @@ void storeWeek(LocalServer& server, int64_t last) {
 }
 const OnSharedPeriodEnd sharedEnding("families", "boxWeek", Period::week, storeWeek);
 
-// Mails the player the goods of all boxes that could be opened and were not.
 void sendOpenBoxes(Call& call, Json& claims, int64_t activity) {
     Goods goods;
     const Json boxes = boxesOf(call.account, claims, activity);
@@ -87,8 +85,7 @@ void sendOpenBoxes(Call& call, Json& claims, int64_t activity) {
     sendUnclaimed(call, "家族宝箱", goods);
 }
 
-// Returns which boxes the caller has claimed this week, and the family that they belong to. In a new week, first sends
-// the unclaimed boxes of the last one.
+// Returns the boxes that were claimed this week. A new week begins after the last one was paid.
 Json& boxClaims(Call& call) {
     const int64_t week = periodAt(Period::week, call.server.now());
     Json& claims = call.account.ensure("family").ensure("boxes");
@@ -132,7 +129,6 @@ Json membersOf(Call& call, const Json& family) {
     return rows;
 }
 
-// Returns the caller's family with its activity of this week.
 FamilyScore weeklyScoreOf(Call& call) {
     const std::vector<FamilyScore> families = familiesByActivity(call.server);
     const auto found = std::ranges::find(families, familyIdOf(call.account), &FamilyScore::id);
@@ -252,7 +248,7 @@ Json answerRequests(Call& call) {
         if (!target.empty() && accid != target) continue;
         if (allow && isFull(ownFamily(call))) {
             if (!anyAnswered) throw Refusal{"家族已经满员"};
-            wasFull = true;  // the remaining requests stay open
+            wasFull = true;  // the other requests stay open
             break;
         }
         anyAnswered = true;
@@ -299,7 +295,7 @@ Json dismiss(Call& call) {
     const Json& family = ownFamily(call);
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
     if (!canDismiss(family, call.accid, target)) throw Refusal{"没有请离的权限"};
-    if (!Resident::byId(target)) {  // a dismissed player still gets what they have earned
+    if (!Resident::byId(target)) {  // what was earned is still paid
         Call targetCall = callOf(call.server, target);
         payLastFamilySeason(targetCall);
         sendOpenBoxes(targetCall, boxClaims(targetCall), weeklyScoreOf(call).score);
@@ -334,7 +330,7 @@ OnMatch work([](Call& call, const MatchResult&) {
     addFamilyWork(call, Economy::amount("family.work.match"));
 });
 
-// --- The game's settings, most of which are about families
+// --- The game's settings
 
 Json settings(Call&) {
     auto setting = [](const char* key, const std::string& value) { return Json{{"key", key}, {"value", value}}; };

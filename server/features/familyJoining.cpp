@@ -1,5 +1,4 @@
-// The ways into a family: finding one, applying, founding one, and being invited. Also lets residents join and leave
-// families.
+// How players and residents find, join and found families, and invite others.
 
 #include <algorithm>
 
@@ -17,16 +16,16 @@ namespace {
 using namespace FamilyPosition;
 enum JoinStatus { inReview, access };
 constexpr int64_t kMinuteMillis = 60'000, kFastApplyMillis = 10 * kMinuteMillis, kInviteAllMillis = 30 * kMinuteMillis;
-constexpr int kFastApplies = 5;  // families that a fast application goes to
+constexpr int kFastApplies = 5;  // families at once
 constexpr int kGuestsPerPage = 10, kGuestPages = 3;
-constexpr int kRestlessOneIn = 6;       // one in so many residents would leave their family for another one
-constexpr int kFamilyFunction = 26;     // the families' number among the functions that unlock (Locks.h)
-constexpr size_t kMaxFound = 50;        // families that a search shows
-constexpr size_t kMaxCandidates = 300;  // families that are checked for a fast application
-constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // open requests of a family and of a player
-constexpr size_t kMaxInvited = 30;                           // players whom one request can invite
+constexpr int kRestlessOneIn = 6;    // one resident in so many would change families
+constexpr int kFamilyFunction = 26;  // the families, in Locks.h
+constexpr size_t kMaxFound = 50;
+constexpr size_t kMaxCandidates = 300;                       // families to look at for a fast application
+constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // of a family; of a player
+constexpr size_t kMaxInvited = 30;                           // by one request
 
-// Times before which the caller can't join a family, apply to several, or invite everybody again.
+// Times from which the caller can do these things again.
 int64_t nextJoin(const Call& call) {
     return cooldownEnd(call.account["family"]["nextJoin"].integer(), call.server.now(),
                        kHoursBetweenFamilies * 60 * kMinuteMillis);
@@ -38,10 +37,10 @@ int64_t nextInviteAll(Call& call) {
     return cooldownEnd(ownFamily(call)["nextInviteAll"].integer(), call.server.now(), kInviteAllMillis);
 }
 
-// The numbers of chat messages that show a family's card.
+// Kinds of chat messages, which show a card of the family.
 constexpr const char *kInvitation = "1010", *kFounded = "1011";
 
-// Sends a card of the caller's family to the chat. A tap on it opens the family.
+// A tap on the card opens the family.
 void sendFamilyCard(Call& call, const std::string& channel, const std::string& kind, const std::string& to = {}) {
     const std::string id = familyIdOf(call.account);
     const Json& family = ownFamily(call);
@@ -61,7 +60,7 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
-// A fast application goes only to families that review requests, so that the player can still choose among them.
+// Fast applications go only to families that review requests, so that the player can still choose.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
     return family["isAgree"].flag() && !isFull(family) &&
@@ -70,7 +69,7 @@ bool acceptsFastApply(Call& call, const std::string& id) {
 }
 
 Json list(Call& call) {
-    if (!familyIdOf(call.account).empty()) {  // the reply to joining or founding was lost
+    if (!familyIdOf(call.account).empty()) {  // the reply to joining was lost
         sendFamilyJoined(call, call.accid, Json::list());
         sendDiamondBalance(call);
     }
@@ -107,7 +106,7 @@ Json search(Call& call) {
     return {{"families", found}};
 }
 
-// Lets the caller join the family, or adds a request if the family reviews them.
+// Joins at once if the family doesn't review requests.
 int apply(Call& call, const std::string& id) {
     if (!isFamily(call.server, id)) throw Refusal{"这个家族已经解散了"};
     Json& family = writableFamily(call.server, id);
@@ -131,15 +130,14 @@ int apply(Call& call, const std::string& id) {
     return inReview;
 }
 
-// Returns whether a resident would join. A few would leave their family for another one, unless they have a position
-// there.
+// Few residents would leave a family for another one, and only ordinary members.
 bool wouldJoin(Call& call, const Resident& who) {
     const std::string id = familyIdOf(call.server.readAccount(who.accid()));
     return id.empty() || (who.pick("restless", kRestlessOneIn) == 0 &&
                           positionOf(readFamily(call.server, id), who.accid()) == member);
 }
 
-// A resident who accepts an invitation first leaves the old family.
+// An invited resident first leaves the old family.
 void leaveForAnother(Call& call) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
@@ -200,7 +198,6 @@ Json create(Call& call) {
 
 // --- Invitations
 
-// Returns the players whom the caller has invited today.
 Json& invitedToday(Call& call) {
     Json& invited = call.account.ensure("family").ensure("invited");
     const int64_t today = gameDay(call.server.now());
@@ -208,8 +205,8 @@ Json& invitedToday(Call& call) {
     return invited.ensure("who");
 }
 
-// Returns players and residents who can be invited, those who are online first. Pages may overlap when players come and
-// go, so each page begins with the last row of the page before.
+// Returns those who are online first. Pages may overlap when players come and go, so each page begins with the last row
+// of the one before.
 Json guests(Call& call, const Json& request) {
     const int64_t page = request["batchNo"].text().empty() ? 0 : request["batchNo"].integer();
     std::vector<std::string> candidates;
@@ -241,7 +238,7 @@ Json guests(Call& call, const Json& request) {
             {"serverInviteCosts", messageItems({.diamonds = Economy::amount("family.inviteAll")})}};
 }
 
-// A resident may ask to join after a few seconds. A player gets a card in the chat.
+// Residents may ask to join. Players get a card in the chat.
 void inviteOne(Call& call, const std::string& accid) {
     if (!call.server.knows(accid)) throw Refusal{"该玩家不存在"};
     const std::string id = familyIdOf(call.account);
@@ -275,7 +272,7 @@ Json invite(Call& call, const Json& request) {
     const int64_t next = call.server.now() + kInviteAllMillis;
     family.set("nextInviteAll", next);
     sendFamilyCard(call, kServerChannel, kInvitation);
-    constexpr int kMaxResidents = 4;  // residents who react to the card
+    constexpr int kMaxResidents = 4;  // who react to the card
     int invitedResidents = 0;
     for (Resident who{1}; who.number <= kResidents && invitedResidents < kMaxResidents; ++who.number) {
         if (initialFamilyOf(who) || !who.isOnline(call.server.now()) || !wouldJoin(call, who)) continue;
@@ -289,7 +286,7 @@ BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite
 
 // --- What residents do
 
-// Returns the family of an online player if it has room, or "".
+// Returns "" if no such family has room.
 std::string playersFamily(Call& call) {
     for (const std::string& accid : call.server.connectedPlayers()) {
         const std::string id = familyIdOf(call.server.readAccount(accid));
@@ -298,9 +295,9 @@ std::string playersFamily(Call& call) {
     return {};
 }
 
-// A resident invites a player without a family by sending a card to the server's channel.
+// Sends a card to the server's channel if a player without a family is online.
 void invitePlayer(Call& call) {
-    constexpr int kInvitesOneIn = 8;  // one in so many residents does it
+    constexpr int kInvitesOneIn = 8;
     const std::string player = pickOnlinePlayer(call);
     if (player.empty() || !familyIdOf(call.server.readAccount(player)).empty() || familyIdOf(call.account).empty())
         return;

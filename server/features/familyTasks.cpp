@@ -1,5 +1,4 @@
-// The daily, weekly and one-time tasks of family members. Matches fulfil them. Each has a reward and an additional one
-// for watching an ad.
+// The daily, weekly and one-time tasks of family members, with a reward and another one for watching an ad.
 
 #include <algorithm>
 

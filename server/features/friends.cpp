@@ -81,7 +81,7 @@ struct Orders {
 // Returns a page of a list, those who are online first. Later pages keep the order of the first one. So nobody appears
 // twice or is missing if players come, go or are followed in the meantime.
 Json friendsPage(Call& call, const std::vector<std::string>& ids) {
-    constexpr size_t kMaxOrders = 1000;  // if there are more, all orders are dropped and made again when needed
+    constexpr size_t kMaxOrders = 1000;  // then all are dropped and made again
     auto& orders = call.server.runtimeState<Orders>().all;
     if (orders.size() >= kMaxOrders) orders.clear();
     std::vector<std::string>& order = orders[{call.accid, call.link}];

@@ -18,7 +18,7 @@
 namespace {
 constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;  // values of `costType`
 constexpr int kTooPoor = 402, kNoSuchPlayer = 404, kNoGift = 405, kAlreadyLit = 406, kTooFast = -1011;
-constexpr int64_t kPauseMillis = 200, kMaxGifts = 999999;  // milliseconds between two gifts; gifts at a time
+constexpr int64_t kPauseMillis = 200, kMaxGifts = 999999;  // between two gifts; gifts at a time
 constexpr size_t kMaxEntries = 50;
 enum History { received = 1, given };
 constexpr const char* kHistories[] = {"received", "given"};
@@ -37,10 +37,10 @@ struct Gift {
           giverTitle(int(row["brings"].integer())) {}
     int id, costType;
     int64_t price, charm;
-    int giverTitle;  // a title that the giver gets; 0: none
+    int giverTitle;  // 0: none
 };
 const std::vector<Gift> kGifts = [] {
-    // A row may stand for several gifts, with the ids from `id` to `to`.
+    // A row may stand for the gifts from `id` to `to`.
     std::vector<Gift> gifts;
     for (Json row : Economy::at("gifts"))
         for (int64_t id = row["id"].integer(), last = row["to"].integer(id); id <= last; ++id)
@@ -65,7 +65,7 @@ bool isTimedGift(const Json& item, int gift, int64_t now) {
     return item["id"].integer() == gift && item["num"].integer() > 0 && item["limit"].integer() * 1000 > now;
 }
 
-// Gifts that expire come first, because they are given first.
+// Those that expire come first, as they are given first.
 Json giftsInBag(Call& call) {
     const int64_t now = call.server.now();
     Json list = Json::list();
@@ -89,8 +89,7 @@ void recordGift(Json& account, History history, const std::string& other, int64_
     list.push({{"accid", other}, {"propId", id}, {"propNum", num}, {"addtime", now / 1000}});
 }
 
-// Limits the number of guards. Players whom the owner follows or has a relation with stay, and of the others the best
-// ones.
+// Limits the number of guards. Players whom the owner follows or has a relation with stay, and the best of the others.
 void trimGuards(Json& account, const std::string& newest) {
     constexpr size_t kMaxStrangers = 300, kKeptStrangers = 200;
     const Json &guards = account["guards"], &follows = account["follows"], &relations = account["relations"];
@@ -115,7 +114,7 @@ void addGuard(Call& call, const std::string& accid, Json& receiver, int64_t valu
     noteGuard(call, receiver);
 }
 
-// Gives gifts from the bag first, and first of all those that expire. The others are paid for.
+// Takes gifts from the bag first, beginning with those that expire. The rest is paid for.
 Json sendGift(Call& call) {
     const std::string to = call.params["toAccid"].text();
     const int64_t num = call.params["propNum"].integer(), now = call.server.now();
@@ -148,8 +147,7 @@ Json sendGift(Call& call) {
         Call receiverCall = callOf(call.server, to);
         payRankRewards(receiverCall);
     }
-    // Charm from players who have hardly played counts for no board. Otherwise, new accounts could make anybody the
-    // first.
+    // New accounts could otherwise make anybody the first on a board.
     constexpr int kMatches = 5;
     if (call.account["veteran"].flag() || Resident::byId(call.accid) || matchesOf(call.account) >= kMatches)
         addScore(receiver, "charm", gift->charm * num, now);
@@ -160,10 +158,9 @@ Json sendGift(Call& call) {
         {{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
-// Fills the gifts that residents have got before any player asks. A time below 0 is relative to the moment when it is
-// read.
+// Gifts from before the first request. A time below 0 is relative to the moment when it is read.
 void seedGifts(Json& account, const Resident& who) {
-    constexpr int kShares[] = {4, 9, 20};  // parts of the charm, one for each giver
+    constexpr int kShares[] = {4, 9, 20};  // parts of the charm, for each giver
     const int64_t charm = who.allTimeScore("charm");
     for (int64_t ago = -3600 * (1 + who.pick("was given", 20)); const int share : kShares) {
         const Resident giver{1 + who.pick("guarded " + std::to_string(share), kResidents)};
@@ -210,7 +207,7 @@ Json lightHeart(Call& call) {
     if (accid == call.accid || !call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     if (hasLitHeart(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
     const int64_t today = gameDay(call.server.now());
-    Json lit = Json::object();  // without the days before
+    Json lit = Json::object();  // of today
     for (const auto& [other, day] : call.account["lit"].members())
         if (day.integer() == today) lit.set(other, day);
     if (lit.size() >= kMaxLit) return refused(kAlreadyLit, "今天点亮得够多啦，明天再来吧");
@@ -219,7 +216,7 @@ Json lightHeart(Call& call) {
     return ok({{"addGuard", kGuardValue}});
 }
 
-// Lets a resident give a present after some seconds, and shows it to the receiver or to everybody.
+// `toAll`: everybody sees it.
 void giveAsResident(LocalServer& server, const std::string& giver, const std::string& accid, int gift, bool toAll,
                     double seconds) {
     enum { everybody = 1, selected };
@@ -239,7 +236,7 @@ void giveAsResident(LocalServer& server, const std::string& giver, const std::st
 }
 
 void sendPublicGift(Call& call) {
-    constexpr int kCastle = 40014;  // shown to everybody as a banner only, so that it covers nobody's screen
+    constexpr int kCastle = 40014;  // shown as a banner only, which covers nobody's screen
     const Resident who = Resident::byId(call.accid),
                    receiver{1 + who.pick("adores " + std::to_string(call.server.now()), kResidents)};
     if (who.number != receiver.number) giveAsResident(call.server, who.accid(), receiver.accid(), kCastle, true, 1);

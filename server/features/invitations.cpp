@@ -1,7 +1,7 @@
 // Rewards for inviting friends, for allowing ads to track the player, and for following the official account.
 //
-// An invitation that a player shares brings one friend a day. This is a resident, who counts after some matches in a
-// team. The rewards for the friends of a month come by mail.
+// A shared invitation brings a friend, once a day: a resident, who counts after some matches. The month's rewards come
+// by mail.
 
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -15,8 +15,8 @@ constexpr const char *kInvitation = "yq_svip", *kFriendPlayedLink = "invited_fri
 constexpr double kMatchSeconds = 300;
 constexpr int kAlreadyClaimed = 1;
 
-// Returns the record of this month: the ids of the `friends` who have come, the number of `paid` steps, and the last
-// `day` on which an invitation was shared.
+// Returns this month's record: the ids of `friends` who have come, the `paid` steps, and the `day` of the last
+// invitation.
 Json& invitations(Json& account, int64_t now) {
     Json& own = account.ensure("invitations");
     const int64_t month = periodAt(Period::month, now);
@@ -35,7 +35,6 @@ Json shared(Call& call) {
     return ok();
 }
 
-// Sends the rewards for the steps that the player has reached.
 void payReachedSteps(Call& call) {
     const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
     Json& own = invitations(call.account, call.server.now());
@@ -48,7 +47,7 @@ void payReachedSteps(Call& call) {
     }
 }
 
-// Called when an invited resident has played. Pays at once, because the month may end before the player returns.
+// Pays at once, because the month may be over soon.
 Json friendPlayed(Call& call) {
     const std::string inviter = call.params["by"].text();
     if (!Resident::byId(call.accid) || !call.server.knows(inviter)) return refused(kAlreadyClaimed, "没有收到邀请");
@@ -78,7 +77,7 @@ HallPart invites("inviteActivity", [](Call& call) {
     return Json{{"status", isFirstDay(call.account) ? 0 : 1}};
 });
 
-// --- Allowing ads to track the player. This is rewarded once.
+// --- Allowing ads to track the player
 Json consent(Call& call) {
     return ok({{"show", true},
                {"receiveRewarded", call.account["trackingPaid"].flag()},
@@ -99,7 +98,7 @@ Json setGuided(Call& call) {
     if (call.params["type"].integer() == kFollowGuide) call.account.ensure("follower").set("guided", true);
     return ok();
 }
-// If the phone gets no answer, it asks again with the same order number. Then it gets the same reward.
+// Without an answer, the phone asks again with the same order, and gets the same reward.
 Json payFollower(Call& call) {
     const Json paidOrder = call.account["follower"]["order"];
     constexpr size_t kMaxOrderBytes = 64;

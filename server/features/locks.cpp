@@ -1,5 +1,5 @@
-// The functions of the hall that unlock step by step, with each match and each day of login. Also pays the reward for
-// the guide of the black hole. To lock ranked teams in a play script, use `account locks.2 0`.
+// The hall's functions unlock step by step, with each match and each day of login. Also rewards the guide of the black
+// hole. In a play script, `account locks.2 0` locks ranked teams.
 
 #include "server/features/Locks.h"
 
@@ -12,11 +12,11 @@
 #include "server/Requests.h"
 
 namespace {
-enum State { locked, toGuide, open = 4 };  // `toGuide`: unlocked, but the game has not shown its guide yet
+enum State { locked, toGuide, open = 4 };  // `toGuide`: unlocked, with a guide to come
 constexpr int kTeams = 2, kBlackHole = 27;
 const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // a skin, for finishing the guide
-constexpr int kOpenedByGame[] = {11, 21};  // when the player wins the first skin, the game unlocks the skin house
-constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // have no button in the hall that a guide could show
+constexpr int kOpenedByGame[] = {11, 21};                        // the skin house opens with the first won skin
+constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};          // without a button in the hall
 
 Json lockOf(Call& call, int id) {
     Json& states = call.account.ensure("locks");
@@ -42,8 +42,7 @@ Json lockStates(Call& call) {
     return ok({{"unlockList", list}});
 }
 
-// Unlocked functions stay unlocked, and a game can't unlock a function too early. The end of the black-hole guide is
-// rewarded once.
+// Nothing is locked again, and no game can unlock too early. The end of the black-hole guide is rewarded once.
 Json setLockState(Call& call) {
     const int function = int(call.params["moduleId"].integer());
     const std::string id = std::to_string(function);
@@ -75,7 +74,7 @@ Feature locks("locks", [](Handlers& on) {
 std::string unlockHint(const Json& account, int function) {
     const int64_t days = std::max<int64_t>(1, loginDaysOf(account));
     const bool tomorrow = days == 1 && Economy::at("notOnDay1").contains(function);
-    const int64_t logins = tomorrow ? days : days - 1;  // if the function opens tomorrow, that login counts as well
+    const int64_t logins = tomorrow ? days : days - 1;  // with tomorrow's login, if the function opens then
     const int64_t steps = matchesOf(account) + logins * Economy::amount("locksPerLogin");
     const int64_t left = Economy::at("locks")[std::to_string(function)].integer() - steps;
     if (left > 0) return "再玩" + std::to_string(left) + (tomorrow ? "局，明天解锁" : "局解锁");

@@ -14,9 +14,9 @@
 
 namespace {
 constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
-constexpr int kChestWithChoice = 27;                     // the kind of items that are chests with a choice
-constexpr int kSkinChest = 44101, kFormerChest = 44103;  // the former chest has what kSkinChest had in earlier versions
-constexpr int kLastInitialNumber = 100;                  // mails that come later have higher numbers
+constexpr int kChestWithChoice = 27;                     // an item kind
+constexpr int kSkinChest = 44101, kFormerChest = 44103;  // the former one has the content of earlier versions
+constexpr int kLastInitialNumber = 100;                  // later mails have higher numbers
 constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kLifetimeSeconds = 30 * kDaySeconds;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
@@ -33,7 +33,7 @@ Json newMail(int key, int64_t sent, const char* title, const char* content) {
             {"diamonds", 0},
             {"prop", Json::list()}};
 }
-// Returns the choices in a chest from which the player selects something. "" for all other items.
+// Returns "" if the item is no chest with a choice.
 std::string choicesOf(int chest) {
     const Json& row = table("items")[std::to_string(chest)];
     return row["itemTpye"].integer() == kChestWithChoice ? row["pram"].text() : "";
@@ -61,8 +61,8 @@ Goods goodsOf(const Json& mail) {
     return goods;
 }
 
-// Chests that were won before the content changed keep the old content. A current account has an entry for both chests,
-// even if it is 0.
+// Chests that were won before the content changed keep the old content. Current accounts have an entry for both, even
+// if it is 0.
 Migration formerChests([](Json& account) {
     Json& bag = account.ensure("bag");
     const std::string current = std::to_string(kSkinChest), former = std::to_string(kFormerChest);
@@ -73,8 +73,7 @@ bool hasUnclaimedGoods(const Json& mail) {
     return mail["mail_type"].integer() == withGoods && mail["view_status"].integer() != claimed;
 }
 
-// Drops the oldest mails without unclaimed goods. If all mails have some, moves the goods of the oldest one to the
-// next.
+// Drops the oldest mail without unclaimed goods. If there is none, the oldest one's goods move to the next.
 void dropOldMails(Json& list) {
     constexpr size_t kMaxMails = 200;
     while (list.size() > kMaxMails) {
@@ -91,8 +90,8 @@ void dropOldMails(Json& list) {
     }
 }
 
-// Returns the caller's mails, the newest first. The first ones are created when somebody asks for them, so that they
-// have that day's date.
+// Returns the mails, the newest first. The first ones are created when the player needs them, so that they have that
+// day's date.
 Json& mails(Call& call) {
     Json& list = call.account.ensure("mails");
     if (list.isList()) return list;
@@ -123,7 +122,7 @@ Json& mails(Call& call) {
             "还有许多等着和你比试的伙伴。长一点、再长一点，但也别忘了停下来看看风景。<br/><br/>"
             "累了就休息一会儿，草地会一直在这里等你。<br/><br/>你的朋友们"),
     });
-    // New players get only the first one, because the others are about earlier days.
+    // New players get only the first, because the others are about earlier days.
     if (!call.account["veteran"].flag()) list = Json::list({list[0]});
     return list;
 }
@@ -137,7 +136,6 @@ const OnPeriodEnd expired([](Call& call) {
     }
 });
 
-// Returns whether the player still has to read the mail or claim its goods.
 bool isPending(const Json& mail) {
     return mail["mail_type"].integer() == withGoods ? hasUnclaimedGoods(mail) : mail["view_status"].integer() == unread;
 }
@@ -146,9 +144,9 @@ Json hasPendingMail(Call& call) {
     return std::ranges::any_of(list, isPending);
 }
 UserInfoPart tips("mail_tips", hasPendingMail);
-HallPart hallTips("mail_tips", hasPendingMail);  // for mail that arrives while the player is in the hall
+HallPart hallTips("mail_tips", hasPendingMail);  // for mail that comes while the player is in the hall
 
-// Returns a handler that calls `act` with the mail that the request names.
+// Returns a handler. `act` gets the mail that the request names.
 std::function<Json(Call&)> withMail(Json (*act)(Call&, Json& mail)) {
     return [act](Call& call) {
         Json* mail = mails(call).find("key", call.params["mail_Key"].text());
@@ -169,7 +167,7 @@ Json claimAttachments(Call& call, Json& mail) {
     return ok(reward(call, goods));
 }
 
-// --- Chests with a choice, which the player opens in the mail
+// --- Chests with a choice
 
 std::vector<std::string> split(const std::string& text, char separator) {
     std::vector<std::string> parts{""};
@@ -181,8 +179,7 @@ std::vector<std::string> split(const std::string& text, char separator) {
 }
 int64_t number(const std::string& text) { return Json(text).integer(); }
 
-// Takes the chosen items out of the mail's chests. "44101,0;44101,2" opens two chests 44101 and takes their first and
-// third choice. Returns false if there is no such chest or choice.
+// "44101,0;44101,2" takes the first and the third choice from two chests 44101. Returns false if one is missing.
 bool takeChoices(Json& mail, const std::string& picks, Goods& won) {
     for (const std::string& pick : split(picks, ';')) {
         const std::vector<std::string> parts = split(pick, ',');
@@ -211,7 +208,7 @@ Goods takeRest(Json& mail) {
     return rest;
 }
 
-// Claims all mails in the requests, or none. `whole`: with everything else in them.
+// Claims all requested mails or none. `wholeMail`: with everything else in them.
 Json claimMails(Call& call, const Json& requests, bool wholeMail) {
     Json updatedMails = mails(call);
     Goods won;
@@ -227,8 +224,7 @@ Json claimMails(Call& call, const Json& requests, bool wholeMail) {
     return ok(reward(call, won));
 }
 
-// Lists the mails with a certain chest. The game uses one choice for all of them, so it gets only those with the same
-// content as the newest.
+// The game uses one choice for all these mails, so it gets only those with the same content as the newest.
 Json mailsWithChest(Call& call) {
     Json found = Json::list();
     for (const Json& mail : mails(call)) {
@@ -293,7 +289,7 @@ void sendMail(Call& call, const std::string& title, const std::string& content, 
 
 void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {
     Goods all = goods;
-    Json key;  // stays the same, because the player may have opened the mail
+    Json key;  // stays the same, because the mail may be open
     if (Json* mail = mails(call).find("title", title); mail && (*mail)["view_status"].integer() != claimed) {
         all += goodsOf(*mail);
         key = (*mail)["key"];

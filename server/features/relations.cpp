@@ -1,10 +1,9 @@
-// Relations between two players, of four kinds. One player asks for a relation, and the other one accepts. Gifts bring
-// the two closer. Each level that they reach pays a reward once, and the best pairs of a week get gifts.
+// Relations of two players, of four kinds. One player asks, and the other accepts. Gifts bring the two closer. Each new
+// level pays a reward, and the best pairs of a week get gifts.
 //
-// Both accounts have the relation in `relations`, under the other player's id. A request is in the account of the
-// player who was asked, in `relationRequests`, until it is answered. The sender's account has that player's id in
-// `relationAsked`. The closeness of two players is what they have added to each other's guard value (gifts.cpp). Half
-// of the residents have relations with each other from the start.
+// Both accounts have the relation in `relations`, under the other player's id. An open request is in `relationRequests`
+// of the player who was asked, and `relationAsked` of the sender has that player's id. The closeness is the sum of both
+// guard values (gifts.cpp). Half of the residents have relations from the start.
 
 #include "server/features/Relations.h"
 
@@ -31,9 +30,9 @@ enum Answer { yes = 1, no };
 enum RequestType { toBegin = 1, toEnd };
 enum RefusalCode { tooPoor = 402, notFound = 404, noRequest, full, already, changed, notReached };
 constexpr int64_t kDayMillis = 24 * 3600'000LL,
-                  kDeclineCooldown = 7 * kDayMillis;         // for residents, until they ask the same player again
-constexpr int64_t kRequestLifetimeMillis = 14 * kDayMillis;  // afterwards the sender takes the request back
-constexpr size_t kMaxSent = 10, kMaxReceived = 50;           // open requests of a player, in both directions
+                  kDeclineCooldown = 7 * kDayMillis;         // before a declined resident asks again
+constexpr int64_t kRequestLifetimeMillis = 14 * kDayMillis;  // then the sender takes the request back
+constexpr size_t kMaxSent = 10, kMaxReceived = 50;           // open requests
 constexpr size_t kMaxDeclined = 200;
 
 struct Relation {
@@ -45,7 +44,7 @@ struct Relation {
 
 // --- The records
 
-// Changes the entries for a relation in both accounts. They may be new.
+// `change` gets the entry in each account, which may be new.
 template <class Change>
 void forBoth(LocalServer& server, const std::string& one, const std::string& other, Change change) {
     change(server.account(one).ensure("relations").ensure(other));
@@ -95,15 +94,15 @@ void removeRequest(LocalServer& server, const Request& request) {
     server.account(request.from).set("relationAsked", sent);
 }
 
-// --- Relations between residents from the start. Half of them have one, for each kind with somebody else.
+// --- Relations that residents have from the start: half of them, for each kind with somebody else
 
 Resident initialPartner(const Resident& who, int kind) {
-    // For each kind, the numbers of two partners add up to this (modulo kResidents).
+    // The numbers of two partners add up to this, modulo kResidents.
     constexpr int kSums[kKinds] = {31, 77, 143, 201};
     const int other = (kSums[kind] - who.number + 2 * kResidents - 1) % kResidents + 1;
     return {other != who.number && (std::min(other, who.number) + kind) % 2 == 0 ? other : 0};
 }
-// `intimacy` and `others` are the scores of the two on the board "intimacy". Every resident has a score there.
+// `intimacy` and `others` are the scores of both on the board "intimacy", where every resident has one.
 int64_t initialCloseness(int64_t intimacy, int64_t others) { return (intimacy + others) / 2; }
 
 // --- Existing relations
@@ -118,7 +117,7 @@ int64_t closeness(LocalServer& server, const std::string& a, const std::string& 
     return given;
 }
 
-// Earlier servers kept all relations and requests in one shared record.
+// Earlier servers kept everything in one shared record.
 void migratePairs(LocalServer& server) {
     const Json& record = server.sharedRecord("relations");
     if (!record.has("pairs") && !record.has("requests")) return;
@@ -170,7 +169,7 @@ bool followEachOther(Call& call, const std::string& accid) {
 
 struct Level {
     int level = 1;
-    int64_t reached = 0, needed = 0;  // points within the level, and those needed for the next one; 0 at the top level
+    int64_t reached = 0, needed = 0;  // points within the level; `needed` is 0 at the top level
 };
 Level levelOf(int64_t value) {
     Level result;
@@ -221,8 +220,7 @@ Json candidates(Call& call) {
     return ok({{"list", list}});
 }
 
-// A request costs tokens of its kind. Missing tokens are paid for. `tokensTold` stores how many tokens the game shows,
-// so that `apply` never charges more than the player has agreed to.
+// A request costs tokens. Missing ones are paid for, but never more than the game has shown (`tokensTold`).
 Json offers(Call& call) {
     Json list = Json::list(), shownTokens = Json::object();
     for (int kind = 0; kind < kKinds; ++kind) {
@@ -243,7 +241,7 @@ Json offers(Call& call) {
     return ok({{"list", list}});
 }
 
-// If the player is a resident, schedules an answer. It is yes in `yesCount` out of `outOf` cases.
+// Residents say yes in `yesCount` of `outOf` cases.
 void scheduleAnswer(Call& call, const std::string& accid, const char* link, int yesCount, int outOf) {
     const Resident who = Resident::byId(accid);
     const std::string question = link + call.accid + std::to_string(call.server.now() / kDayMillis);
@@ -281,8 +279,8 @@ Json apply(Call& call) {
     return ok({{"costGold", price.gold}, {"costDiamonds", price.diamonds}});
 }
 
-// Sends the token of a declined request back by mail, because the sender may be offline. A resident gets none, but
-// waits before the next request to this player.
+// Sends the token back by mail, because the sender may be offline. A resident only waits before the next request to
+// this player.
 void returnToken(LocalServer& server, const Request& request) {
     if (Resident::byId(request.from)) {
         Json& declined = server.account(request.from).ensure("declined");
@@ -296,8 +294,7 @@ void returnToken(LocalServer& server, const Request& request) {
              {.props = {{int(request.item), request.num}}});
 }
 
-// Declines the requests from and to this player that can't be accepted any more, because one side has no room for
-// another relation of the kind.
+// Declines all requests of and to a player that can't be accepted any more.
 void declineWithoutRoom(LocalServer& server, const std::string& accid) {
     migratePairs(server);
     std::vector<Request> requests = requestsTo(server, accid);
@@ -310,7 +307,7 @@ void declineWithoutRoom(LocalServer& server, const std::string& accid) {
     }
 }
 
-// Takes back the requests of the caller that were not answered in time.
+// Takes back the caller's requests that got no answer in time.
 void expireRequests(Call& call) {
     const int64_t now = call.server.now();
     for (const Json sentTo = call.account["relationAsked"]; const Json& to : sentTo) {
@@ -365,8 +362,8 @@ Json answerRequest(Call& call) {
 
 // --- Ending a relation
 
-// Returns the caller's entry for a relation. Absent if there is none. Relations that residents have from the start have
-// no entry and never end.
+// Returns the caller's entry, absent if there is none. Relations that residents have from the start have no entry, and
+// never end.
 const Json& pairWith(Call& call, const std::string& accid) {
     migratePairs(call.server);
     return call.account["relations"][accid];
@@ -437,13 +434,12 @@ Json hasRequests(Call& call) {
                                [](const Json::Member& pair) { return pair.second["leaving"].text() == pair.first; });
 }
 
-// --- Achievements. Each kind has a series of steps, one after the other. A step has two rewards: a plain one, and one
-// for watching an ad.
+// --- Achievements. Each kind has steps, one after the other. A step has a plain reward, and one for watching an ad.
 
 struct Step {
     int number = 0;
     bool plain = false, advert = false;  // whether these rewards were claimed
-    int64_t level = 0, best = 0;         // the level to reach, and the best one that the player has had
+    int64_t level = 0, best = 0;         // to be reached, and reached so far
     bool reached() const { return best >= level; }
     bool done() const { return plain && advert; }
 };
@@ -451,7 +447,7 @@ Step stepOf(Call& call, int kind) {
     const Json record = call.account["relationSteps"][std::to_string(kind)];
     Step step{int(record["step"].integer()), record["plain"].flag(), record["advert"].flag()};
     step.level = Economy::at("relations.steps")[step.number]["level"].integer();
-    step.best = record["best"].integer();  // also counts relations that have ended
+    step.best = record["best"].integer();  // also counts ended relations
     for (const Relation& relation : relationsOf(call.server, call.accid))
         if (relation.kind == kind) step.best = std::max<int64_t>(step.best, levelOf(relation.value).level);
     return step;
@@ -516,9 +512,9 @@ Json claim(Call& call) {
 
 // --- The boards. Each kind has one for the week and one for all time. The best pairs of a week get gifts.
 
-// The server keeps a ranked list for each board. A pair is listed under the player with the smaller id. Its value is
-// the closeness times kPackFactor, plus the position of the relation in that player's `relations`. Pairs that residents
-// have been from the start have kInitialPair instead of a position.
+// The server keeps a ranked list for each board. A pair is listed under the smaller id. The value is the closeness
+// times kPackFactor, plus the position in that player's `relations`. Pairs that residents have from the start have the
+// position kInitialPair.
 constexpr int64_t kPackFactor = 16, kInitialPair = kPackFactor - 1, kMaxCloseness = INT64_MAX / kPackFactor - 1;
 
 std::string listNameOf(int64_t kind, Period period, int64_t week) {
@@ -540,7 +536,7 @@ void enterPairs(const Json& account, const EnterList& enter) {
     }
 }
 
-// Returns the pairs on a board as it was at a moment, the closest first.
+// Returns the board as it was at a moment, the closest pair first.
 Standings pairsOnBoard(LocalServer& server, int kind, Period period, int64_t at) {
     migratePairs(server);
     std::vector<Standing> residents;
@@ -566,7 +562,7 @@ Row rowOf(LocalServer& server, int kind, const Standing& standing) {
                                      : server.readAccount(accid)["relations"].members()[size_t(position)].first};
 }
 
-// Returns the prize for a place in a week, or "". Some places get another prize each week.
+// Returns "" if there is no prize. Some places get another one each week.
 std::string prizeAt(int64_t place, int64_t week) {
     for (const Json& step : Economy::at("relations.week")) {
         if (place > step["to"].integer()) continue;
@@ -606,7 +602,7 @@ void closeWeek(LocalServer& server, int64_t end) {
     const int64_t week = periodAt(Period::week, end);
     for (int kind = 0; kind < kKinds; ++kind) {
         const Standings pairs = pairsOnBoard(server, kind, Period::week, end);
-        std::vector<Row> winners;  // collected first, because sending mail changes accounts, and perhaps the lists
+        std::vector<Row> winners;  // collected first, because mail changes accounts and perhaps the lists
         while (int64_t(winners.size()) < pairs.size() && !prizeAt(int64_t(winners.size()) + 1, week).empty())
             winners.push_back(rowOf(server, kind, pairs[int64_t(winners.size())]));
         for (size_t i = 0; i < winners.size(); ++i)
@@ -623,8 +619,7 @@ void closeWeek(LocalServer& server, int64_t end) {
 }
 const OnSharedPeriodEnd weekEnd("relations", "week", Period::week, closeWeek);
 
-// --- Relations on the profile. A partner (kPartner) has a place of its own. For the others, the player chooses the
-// places.
+// --- Relations on the profile. The partner (kPartner) has a place of its own. The player chooses the other places.
 
 Json placesOf(LocalServer& server, const std::string& accid) {
     std::vector<Relation> relations = relationsOf(server, accid);
@@ -675,7 +670,7 @@ Json setPlace(Call& call) {
 
 // --- What residents do while a player is online
 
-// Some residents ask a player for a relation, each on other days.
+// Some residents ask for a relation, each on other days.
 void proposeRelation(Call& call, const std::string& player) {
     const int64_t now = call.server.now();
     const Resident who = Resident::byId(call.accid);
@@ -689,12 +684,11 @@ void proposeRelation(Call& call, const std::string& player) {
     apply(call);
 }
 
-// One of the player's friends acts. With a relation, the friend sends a small gift, or may want to end the relation if
-// neither has given anything for long. Without one, the friend may ask for a relation.
+// A random friend acts: asks for a relation, or if there is one, sends a small gift. If neither has given anything for
+// long, the friend may want to end it.
 void actOnRelation(Call& call) {
     constexpr int64_t kColdMillis = 14 * kDayMillis;
-    // One friend in kEndsOneIn ends a relation without gifts. Friends with a relation are picked kRelationWeight times as
-    // often as others.
+    // A friend with a relation is picked kRelationWeight times as often.
     constexpr int kEndsOneIn = 4, kRelationWeight = 4;
     const std::string player = pickOnlinePlayer(call);
     if (player.empty()) return;
@@ -753,7 +747,7 @@ std::string closestRelation(LocalServer& server, const std::string& accid, int k
 }
 
 void addCloseness(Call& call, const std::string& accid, int64_t value) {
-    closeSharedPeriods(call.server);  // the last week must end before its value is replaced
+    closeSharedPeriods(call.server);  // before this replaces the last week's value
     if (!pairWith(call, accid).exists()) return;
     const int64_t now = call.server.now(), number = periodAt(Period::week, now),
                   total = closeness(call.server, call.accid, accid);

@@ -1,5 +1,5 @@
-// Players earn titles and gongs, some titles only for a week. They show up to eight titles on their profile. A gong
-// announces its owner when the owner comes online.
+// Titles and gongs, which players earn, some titles only for a week. The profile shows up to eight titles. A gong
+// announces its owner.
 
 #include "server/features/Titles.h"
 
@@ -26,10 +26,10 @@ enum TitleAction { showAward = 1, hideAward };
 struct Award {
     int id;
     const char* howToGet;
-    bool (*earned)(const Json& account);  // null if a place on a board earns it
-    bool effect = false;                  // whether the profile plays an animation for it
-    const char* board = nullptr;          // the board whose weekly places earn it, for a week
-    int64_t place = 0;                    // the last place that earns it
+    bool (*earned)(const Json& account);  // null if a place on a board earns the title
+    bool effect = false;                  // an animation on the profile
+    const char* board = nullptr;          // its weekly places earn the title, for a week
+    int64_t place = 0;                    // the last place that earns the title
 };
 constexpr Award kTitles[]{
     {42001, "完成第一场对局", [](const Json& account) { return matchesOf(account) > 0; }},
@@ -55,10 +55,9 @@ constexpr Award kGongs[]{
     {49003, "完成300场对局", [](const Json& account) { return matchesOf(account) >= 300; }},
     {49004, "VIP等级达到3级", [](const Json& account) { return vipLevel(account) >= 3; }}};
 
-// `titles.until` has the end of each title that the player has won, or 0 if it never ends. A title in the bag was a
-// prize.
+// `titles.until`: when each one ends, or 0 for never. A title in the bag was a prize.
 bool hasWon(const Json& account, int id) { return account["titles"]["until"].has(std::to_string(id)); }
-// Returns -1 if the title never ends, and 0 if it is over or was never won.
+// -1: never ends; 0: over, or never won
 int64_t secondsLeft(const Json& account, int id, int64_t now) {
     if (!hasWon(account, id)) return 0;
     const int64_t end = account["titles"]["until"][std::to_string(id)].integer();
@@ -76,7 +75,7 @@ void grantAllEarned(Call& call) {
     grantEarned(call.account, kTitles);
     grantEarned(call.account, kGongs);
 }
-const OnPeriodEnd ending(grantAllEarned);  // must run before a new season takes stars, and with them the gold tier
+const OnPeriodEnd ending(grantAllEarned);  // before a new season takes stars, and with them the gold tier
 const OnWeekEnd weekEnd([](Call& call, std::string_view board, int64_t place) {
     for (const Award& award : kTitles)
         if (award.board && award.board == board && place <= award.place &&
@@ -139,7 +138,7 @@ Json setTitleShown(Call& call) {
     return ok();
 }
 
-// Titles that the request doesn't name follow the others in their old order. An older game doesn't know all titles.
+// An older game doesn't know all titles. Those that it doesn't name follow in their old order.
 Json sort(Call& call) {
     std::vector<const Award*> rest = titlesOnProfile(call.account, call.server.now()), sorted;
     for (const std::string& id : splitIds(call.params["titleIds"])) {

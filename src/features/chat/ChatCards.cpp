@@ -27,11 +27,11 @@ constexpr int kMaxTitleRequests = 6;
 constexpr double kRetrySeconds = 0.1;
 
 std::map<std::string, ChatPlayer> players;
-std::map<std::string, ChatPlayer> strangers;
+std::map<std::string, ChatPlayer> placeholders;
 
 PD::ResetAtLogin resetState([] {
     players.clear();
-    strangers.clear();
+    placeholders.clear();
     ChatHistory::curTalkBoxId = ChatHistory::defaultTalkBoxId;
     ChatHistory::chatTitleData.clear();
     ChatHistory::curChatTitleData = {};
@@ -51,7 +51,7 @@ void storePlayers(const Json& message) {
 }
 MainAssist::Service service("ChatCards", [] { registerHandlers({{Messages::RAW_BIZ_REQ, storePlayers}}); });
 
-// Once per run.
+// Requests a card from the server, but each one only once per run.
 void requestPlayer(const std::string& accid) {
     static std::set<std::string> requested;
     if (accid.empty() || accid == PD::user.accid || !requested.insert(accid).second) return;
@@ -76,7 +76,7 @@ void storeTitles(const Json& list) {
         if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png"))
             ChatHistory::chatTitleData.emplace_back(row);
     const auto worn = std::ranges::find(ChatHistory::chatTitleData, true, &ChatTitle::inuse);
-    const bool noTitle = worn == ChatHistory::chatTitleData.end();  // or the friendship that gave it has ended
+    const bool noTitle = worn == ChatHistory::chatTitleData.end();  // none was chosen, or its friendship has ended
     if (noTitle && ChatHistory::curChatTitleData.id == ChatTitle().id) return;
     ChatHistory::curChatTitleData = noTitle ? ChatTitle() : *worn;
     ChatHistory::updateSelfInfo();
@@ -155,7 +155,7 @@ bool knowsPlayer(const std::string& accid) { return players.contains(accid); }
 const ChatPlayer& getPlayerInfo(const std::string& accid) {
     if (auto known = players.find(accid); known != players.end()) return known->second;
     requestPlayer(accid);
-    auto [placeholder, isNew] = strangers.try_emplace(accid);
+    auto [placeholder, isNew] = placeholders.try_emplace(accid);
     if (isNew) {
         placeholder->second.accid = accid;
         placeholder->second.nickname = LG::chat::unknowPlayer;

@@ -1,6 +1,6 @@
 #pragma once
-// Cards of the players in the chat: name, picture, title and more, shown beside each message. ChatHistory keeps the
-// newest card of each account.
+// Holds the newest card of each player in the chat. A card has the name, picture, title and more, as shown beside each
+// message.
 
 #include <cstdint>
 #include <functional>
@@ -11,7 +11,7 @@
 #include "engine/io/Json.h"
 
 namespace ChatHistory {
-inline constexpr int defaultTalkBoxId = 47000;
+inline constexpr int defaultTalkBoxId = 47000;    // the plain speech bubble
 inline constexpr int defaultChatTitleID = 48000;  // no title; real titles have higher ids
 }  // namespace ChatHistory
 

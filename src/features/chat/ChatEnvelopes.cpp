@@ -47,7 +47,8 @@ bool isEnvelope(const ChatEntry& entry, const std::string& id) {
     return entry.msgType == Type::RedEnvelope && entry.redEnvelopeId == id;
 }
 
-// `content` holds the greeting, the envelope's id, and the sender's profile as JSON text.
+// Adds an envelope that a friend sent while the player was away. The field `content` holds the greeting, the envelope's
+// id, and the sender's profile as JSON text.
 void storePending(const Json& pending) {
     const Json profile = Json::parse(native().reSaveJsonData(pending["content"][2].text()));
     const std::string sender = profile["accid"].text(), envelopeId = pending["content"][1].text();
@@ -200,7 +201,7 @@ void checkServerRedEnveloperState() {
                             if (reply.ok() && reply.data()["list"].isList())
                                 applyStates(requested, reply.data()["list"], PD::loginNumber);
                             else if (lastStateRequest)
-                                // The connection may just be coming back.
+                                // Ask again soon: the connection may just be coming back.
                                 *lastStateRequest -= kRecheckSeconds - kRetrySeconds;
                         },
                         // A later overlay would cover the hall while it is in use.

@@ -13,7 +13,7 @@ struct EnvelopeState {
 };
 int checkRedEnvelopeState(const std::string& envelopeId);
 void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state);
-// Also updates the entry on the screen.
+// Updates the entry on the screen, and stores the state.
 void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state);
 
 // --- Unopened envelopes, a queue for each conversation

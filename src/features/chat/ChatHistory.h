@@ -20,7 +20,7 @@ struct chatGroupType {
     enum : int { Notice = 1, Server, Family, Private, Team };
 };
 inline const std::string chatDefaultId = "1";
-// In the server's order.
+// Channels to use if the login's reply lists none, in the server's order.
 inline const std::vector<std::string> chatDefaultChannelIds{"area_1", "server_1_1", "friend_0", "family_0"};
 
 inline std::vector<std::string> chatId;  // the server's id of each channel, at index channel - 1

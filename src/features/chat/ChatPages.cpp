@@ -93,16 +93,16 @@ std::vector<ChatEntry> ChatPages::loadPrevious() {
 
 void ChatPages::add(const std::vector<ChatEntry>& entries) {
     const int oldLast = last_;
-    int changed = 0;  // the first one; 0: none yet
+    int firstChanged = 0;  // 0: none yet
     for (const ChatEntry& entry : entries) {
         auto page = pages_.find(last_);
         if (page == pages_.end() || page->second.size() >= kEntries) page = pages_.try_emplace(++last_).first;
         page->second.push_back(entry);
-        if (changed == 0) changed = last_;
+        if (firstChanged == 0) firstChanged = last_;
     }
     if (oldLast == 0) Files::makeFolder(folder_);
     if (last_ != oldLast) Files::write(folder_ + "base.json", Json{{"fileCount", last_}}.dump());
-    for (int page = changed; page <= last_; ++page) write(page);
+    for (int page = firstChanged; page <= last_; ++page) write(page);
 }
 
 void ChatPages::update(const ChatEntry& envelope) {

@@ -1,6 +1,7 @@
 #pragma once
 // Stores a private conversation on disk, in pages of up to 50 entries. Earlier pages are read only when the player
-// scrolls up to them. The file names tell the number of pages, so that a lost count can't overwrite anything.
+// scrolls up to them. The number of pages is taken from the file names. A separate count could get lost, and pages
+// would then be overwritten.
 
 #include <map>
 #include <string>

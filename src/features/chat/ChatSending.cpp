@@ -55,7 +55,8 @@ Json contentOf(const ChatEntry& entry) {
 
 // --- Paid broadcasts
 
-constexpr double kReconnectSeconds = 1, kConfirmSeconds = 10;  // by then, the game has noticed a dead connection
+// After kConfirmSeconds, the game has noticed a dead connection.
+constexpr double kReconnectSeconds = 1, kConfirmSeconds = 10;
 
 int loginCount = 0;
 MainAssist::Service service("Broadcasts", [] {
@@ -78,7 +79,8 @@ struct Broadcast {
     void send() {
         if (PD::user.accid == player && ChatHistory::isConnected()) {
             if (sentAtLogin == loginCount || (sentAtLogin && isKnown())) return;
-            // Otherwise, the latest broadcasts are still to come.
+            // After a reconnect, wait for one more round: isKnown() needs the latest broadcasts, which the server sends
+            // first.
             if (!sentAtLogin || checkedAtLogin == loginCount) {
                 ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
                                       {.msgType = Type::Text, .content = text});
@@ -140,7 +142,7 @@ void checkCanChat(const std::string& accid, std::function<void(bool)> callback) 
         });
 }
 
-// The timer belongs to the root view, so it runs on while the chat is closed.
+// The timer belongs to the root view, so it continues while the chat is closed.
 void setSendChatDJSTime(int seconds) {
     Node* root = MainScene::root();
     if (seconds <= 0 || !root) return;

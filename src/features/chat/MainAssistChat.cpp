@@ -22,7 +22,7 @@ constexpr const char* kNoFriends = "friend_0";
 
 // --- Channels
 
-// The server lists the friends' channel before the family's. ChatHistory has them the other way round.
+// The server lists the friends' channel before the family's. ChatHistory has the opposite order.
 std::vector<std::string> channelIdsFrom(const Json& reply) {
     std::vector<std::string> ids;
     for (const Json& id : reply["chatId"]) ids.push_back(id.text());

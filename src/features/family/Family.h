@@ -1,6 +1,6 @@
 #pragma once
-// PD: the player's own family. FM: what all family features share, such as events, numbers, badges and the functions
-// that open the screens. `Zdy` in names stands for 总动员, the families' event.
+// Shared by all family features. PD has the id of the player's own family. FM has events, numbers, badges and the
+// functions that open the screens. `Zdy` in names stands for 总动员, the families' event.
 
 #include <array>
 #include <string>

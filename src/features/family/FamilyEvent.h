@@ -7,7 +7,7 @@
 
 #include "src/features/family/FamilyRecords.h"
 
-// In diamonds. Empty if no more can be bought.
+// A price in diamonds. Empty if no more can be bought.
 using DiamondPrice = std::optional<int64_t>;
 
 struct FamilyZdyTaskVO {
@@ -47,7 +47,7 @@ struct FamilyZdyInfo {  // the event's scores, counters and prices; `Jf` means p
     Refreshes common, personal;
     const Refreshes& refreshesOf(const FamilyZdyTaskVO& task) const { return task.exclusive() ? personal : common; }
     bool pubRefreshEnabled = false;
-    struct Gear {
+    struct Gear {  // a tier of the families
         int rank = 0;
         std::string rankName;
         int64_t riseCondition = 0;

@@ -159,7 +159,7 @@ void Model::resetInviteData() {
     batchNo_next.reset();
     familyInviteAllTs = 0;
     familyInviteAllCosts.clear();
-    firstInvitePage_ = true;
+    awaitsFirstInvitePage_ = true;
 }
 
 void Model::requestInviteList(const std::string& batchNo) {
@@ -191,8 +191,8 @@ void Model::onGetFriendData(const Json& body) {
         std::erase_if(friendList, [&](const FamilyGuest& guest) { return guest.accid == user["accid"].text(); });
         friendList.emplace_back(user);
     }
-    const bool isFirstPage = firstInvitePage_;
-    firstInvitePage_ = false;
+    const bool isFirstPage = awaitsFirstInvitePage_;
+    awaitsFirstInvitePage_ = false;
     if (isFirstPage || users.size() > 0) Events::dispatch(FAMILY_INVITE_LIST_CHANGED);
 }
 

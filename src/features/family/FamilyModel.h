@@ -1,6 +1,6 @@
 #pragma once
-// Holds what the game knows about families. FamilyService writes it and dispatches events. Each connection of the game
-// server resets it, so screens keep no references.
+// Holds the game's data about families. FamilyService writes it and dispatches events. It is reset each time the game
+// server is connected, so screens keep no references.
 
 #include <map>
 #include <optional>
@@ -100,7 +100,7 @@ private:
     bool justAdmitted_ = false;
     Json firstJoinRewards_ = Json::list();
 
-    bool firstInvitePage_ = false;
+    bool awaitsFirstInvitePage_ = false;
     std::set<std::string> beingInvited_;
     std::vector<ItemVO> inviteCost_;  // of the pending invitation
 };

@@ -123,7 +123,7 @@ void onTaskFailed(const Json& task) {
     c2sFamilyMilestone();
 }
 
-// Timers stand still in the background, so the request may be overdue.
+// Timers pause in the background, so the request may be overdue.
 void resumeZdyRequest(const FamilyZdyActivityInfoVO& event) {
     const bool isOverdue = phaseTime && phaseTime <= PD::getServerTime_Sec();
     planZdyRequest(event);

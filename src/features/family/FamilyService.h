@@ -9,7 +9,7 @@
 #include "engine/io/Json.h"
 #include "src/features/family/Family.h"
 
-// Who may join a family, and which rights the positions have.
+// The conditions for joining a family, and the rights of its positions.
 struct FamilyRights {
     bool isAgree = false;  // new members need an approval
     bool deputyApproves = false, elderApproves = false;

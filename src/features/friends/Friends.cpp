@@ -17,7 +17,7 @@ PD::LoginPart parts[] = {{"friendAttentionList", [](const Json&) { AM::getAttent
                          {"friendFansList", [](const Json&) { AM::getFansList(); }},
                          {"teamFriendsList", [](const Json&) { AM::getTeamFriendsList(); }}};
 
-// A next page starts where the server's last page ended.
+// The next page starts where the server's last page ended.
 Json cursorFor(const PagedList& list, int page) {
     if (page <= 1) return {{"fans_type", 0}, {"offset", 0}};
     return {{"fans_type", list.fans_type}, {"offset", list.offset}};

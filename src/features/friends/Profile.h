@@ -1,6 +1,7 @@
 #pragma once
-// Changes the player's own profile. A change may cost diamonds, which the reply names (`costDiamonds`). The callback
-// subtracts them. It is called whatever screen is open, so wrap code that touches a screen in `ifValid`.
+// Changes the player's own profile. A change may cost diamonds. The reply names the amount (`costDiamonds`), and the
+// callback subtracts it. The callback also runs after its screen has closed, so wrap code that touches a screen in
+// `ifValid`.
 
 #include <functional>
 #include <optional>
@@ -21,14 +22,14 @@ struct ProfileChange {  // an absent field stays unchanged
 void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback);
 
 struct AgeSex {                   // an absent field stays unchanged
-    std::optional<int> sex, age;  // 1 male, 2 female
+    std::optional<int> sex, age;  // sex: 1 male, 2 female
 };
 // `button` is disabled until the request has ended, because a change may cost diamonds.
 void modifyAgeSex(const AgeSex& change, std::function<void(const Json& data)> callback, Node* button = nullptr);
 
 void applyNick(const std::string& name);  // stores a new name and sends it to the game server
-// If a change got no answer, it may have been made and paid all the same. This function loads the profile again and
-// then calls `callback`. Until then, isProfileInDoubt() is true, and another change of the name has to wait.
+// If a change got no answer, the server may still have made it and charged its price. This function loads the profile
+// again and then calls `callback`. Until then, isProfileInDoubt() is true, and another change of the name has to wait.
 void reloadProfile(std::function<void()> callback);
 bool isProfileInDoubt();
 

@@ -24,7 +24,7 @@ Json getShareBackgroundImageUrl(int gameType);   // the mode's row in `mode_shar
 
 struct ShareButton {
     Node* inviteBtn = nullptr;  // holds "Button_share" and "Image_prize_bg"
-    int gameType = 0;           // by the feature's number: 1 endless, 3 survival, 22 melee, 23 pipeline
+    int gameType = 0;           // a number of PD::funcEnums: 1 endless, 3 survival, 22 melee, 23 pipeline
     Share::Codes codes;
     std::string actentryid;  // page id for the analytics of the share
     std::string shareType = "1";

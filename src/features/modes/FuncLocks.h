@@ -46,7 +46,8 @@ struct funcEnums {
     };
 };
 
-// Guide: unlocked, but its guide hasn't been shown yet. FirstIn: not visited yet. WaitEnd: visited. End: open for good.
+// Guide: unlocked, but its guide hasn't been shown yet. FirstIn: not visited yet. WaitEnd: visited (never set by this
+// version). End: open for good.
 struct funcLockStateEnums {
     enum : int { Locked, Guide, FirstIn, WaitEnd, End };
 };

@@ -84,7 +84,7 @@ void surviveWithTrial(const Json& trial) {
     TrialSkin::useInNextMatch(PD::model_before::survival, trial);
     PD::gameHelmetNum = int(trial["helmetNum"].integer());
     const int packs = int(trial["skillPackNum"].integer());
-    // if the number is odd, the last pack is of a random kind
+    // If the number is odd, the last pack is of a random kind.
     const int extraFireBall = packs % 2 ? Random::between(0, 1) : 0;
     PD::gameFireBallNum = packs / 2 + extraFireBall;
     PD::gameBombNum = packs - PD::gameFireBallNum;
@@ -228,7 +228,7 @@ void openDevourPanel(DevourPara para) {
 }
 
 bool isPassingThrough() {
-    // a black-hole lobby sets it, too
+    // Being in a black-hole lobby doesn't count, although the lobby also sets `fightMode`.
     const bool playsAgain = PM.fightMode != fightMode_no && PM.fightMode != fightMode_devour;
     if (!hall() || !(playsAgain || isLeaving() || passing.isActive())) return false;
     // Windows without children are invisible: they still wait for their data.

@@ -33,9 +33,9 @@ struct DevourPara {
 void openDevourPanel(DevourPara para = {});  // the lobby of the black-hole mode
 
 // --- The hall's state
-// Returns whether the hall only leads on to a match or its lobby, and shows no window.
+// Returns whether the player only passes through the hall, on the way to a match or its lobby. It shows no window then.
 bool isPassingThrough();
-void setPassingThrough(bool on);  // while a request decides this; ends by itself if no reply comes
+void setPassingThrough(bool on);  // call it while a request decides this; ends by itself if no reply comes
 // Returns whether the hall has just opened and is still loading the player's data. It takes no touches meanwhile.
 bool isLoading();
 void setLoading(bool on);

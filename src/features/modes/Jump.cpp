@@ -61,8 +61,8 @@ void openActivity(int actType) {
     openIf(activity && activity->onoff, "ActCenterPanel", {{"selType", actType}});
 }
 
-// 32 opens the melee board with its third difficulty and second period, 41 to 43 the pipe's board with one of its
-// periods.
+// Opens a ranking. The first digit of `code` is a difficulty of the melee mode (1 to 3), or 4 for the pipe. The second
+// digit is the ranking's period.
 void openBoard(int code) {
     constexpr int kMeleeBoard = 7, kDominationBoard = 8, kPipe = 2;
     const int scope = code / 10, period = code % 10;
@@ -144,7 +144,7 @@ void jumpPanel(const Json& type, Node* parentNode) {
         case Way::skinHouse:
             Panels::open("SkinShop");
             return;
-        default:  // no screen belongs to a rank in a ranking (1 to 5)
+        default:  // the others are ranks to reach (1 to 5), for which there is no screen
             return;
     }
 }

@@ -60,7 +60,8 @@ void rejoin(const Json& room) {
 }
 
 int requestedType = 0;  // type of the configuration that was requested last
-int loginNumber = 0;    // number of the last login; a map that loads for an earlier one is ignored
+// number of the last login to the match server; a map that loads for an earlier one is ignored
+int matchLoginNumber = 0;
 
 bool isInMatch() { return MainScene::status == MainScene::skip || MainScene::status == MainScene::fight; }
 
@@ -73,18 +74,18 @@ void fetchMap(const Json& room, int tries) {
     const std::string version = room["mapversion"].text(), file = "map" + room["mapid"].text() + ".json";
     AM::loadFile(
         SET::host + "/app/resource/" + version + "/" + file, "resource/" + version + "/", file,
-        [room, number = loginNumber](bool present) {
-            if (present && number == loginNumber) enterRoom(room);
+        [room, number = matchLoginNumber](bool present) {
+            if (present && number == matchLoginNumber) enterRoom(room);
         },
-        [room, tries, number = loginNumber] {
-            if (number != loginNumber || !isInMatch()) return;
+        [room, tries, number = matchLoginNumber] {
+            if (number != matchLoginNumber || !isInMatch()) return;
             if (tries > 1) fetchMap(room, tries - 1);
             else backToHall(kNoMap);
         });
 }
 
 void onLoggedIn(const Json& room) {
-    ++loginNumber;
+    ++matchLoginNumber;
     SocketFightClient::startHeartPing();
     const Json &version = room["mapversion"], &map = room["mapid"];
     PM.devMapId = map.text();
@@ -100,8 +101,8 @@ void onLoggedIn(const Json& room) {
     fetchMap(room, kMapTries);
 }
 
-// Logs in to the match server. For the black-hole mode, first requests the map configurations that are still missing.
-void GetDevourConf() {
+// For the black-hole mode, requests the next map configuration that is missing. If there is none, logs in.
+void continueLogin() {
     if (PM.fightMode == fightMode_devour) {
         for (const auto& [type, arrived] : PM.fight_DevConf) {
             if (arrived) continue;
@@ -116,7 +117,7 @@ void GetDevourConf() {
 void onConfiguration(const Json& reply) {
     const int type = int(reply["getType"].integer());
     PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : requestedType] = true;
-    GetDevourConf();
+    continueLogin();
 }
 
 MainAssist::Service service("MainAssistFight", [] {
@@ -127,5 +128,5 @@ MainAssist::Service service("MainAssistFight", [] {
     registerHandlers({{Messages::GetDataInfo, onConfiguration, "请求战斗配置表"},
                       {Messages::CrossLogin, onLoggedIn, "战斗登录响应"}});
 });
-MainAssist::OnFightConnected connected(GetDevourConf);
+MainAssist::OnFightConnected connected(continueLogin);
 }  // namespace

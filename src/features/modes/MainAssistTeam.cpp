@@ -29,7 +29,7 @@ void onInvited(const Json& message) {
     if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::FirstIn ||
         (toBlackHole && PD::getFuncState(PD::funcEnums::DEVOUR) == PD::funcLockStateEnums::Locked))
         return AM::printLog("由于组队模式没有开启，忽略此消息");
-    // the invitation of another member has been accepted before
+    // True if the player has already accepted the invitation of another member.
     const bool hasJoined = PD::teamInfo.isInTeam && PD::teamInfo.teamId == message["teamId"];
     if (MainScene::status != MainScene::hall || hasJoined) return;
     Json inviter = message["invitationUser"];

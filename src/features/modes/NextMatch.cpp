@@ -16,10 +16,9 @@ PD::ResetAtLogin resetState([] {
     PD::map = PD::dldChangedData = PD::bapingData = Json::object();
     PD::big_fight_Difficultys = PD::baping_Difficultys = {};
     PD::fightAgain = PD::IsDldNewDifficulty = false;
-    // keeps the rows that have come since the last login; this login chooses one of them
+    // Keeps the rows that have come since the last login. This login chooses one of them.
     for (SettleAd* ad : kSettleAds) *ad = {.dataAD = ad->dataAD};
-    // Otherwise, the first match of a new player, for which the hall sends no request, would use another account's
-    // choices.
+    // Before a new player's first match, the hall sends no request that would replace the choices of another account.
     PD::gameTryOutSkinId.reset();
     PD::gamePotentialAdd = PD::gameThemeAdd = PD::gameSkinAdd = PD::gamemMatchId = {};
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = PD::enterSurverGuideState = 0;

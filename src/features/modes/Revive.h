@@ -8,7 +8,7 @@
 namespace PD {
 struct ReviveCost {
     Json data;  // `times`, `vip_video_times`, `video_times`, `spend`, `propNum`, `addition_times` ...
-    // bonuses of all revivals in this match: absorption range, kill absorption, acceleration
+    // Bonuses of all revivals in this match: absorption range, kill absorption, acceleration.
     std::array<double, 3> totalAddData{};
 };
 inline ReviveCost endlessFuhuoData, bigFightFuhuoData, bapingFuhuoData;

@@ -1,10 +1,10 @@
 #pragma once
-// Request the cost of a revival, before or during a solo match.
+// Functions that request the cost of a revival, before or during a solo match.
 
 #include <functional>
 
 namespace AM {
-// `callback` gets false if the request failed. A toast has told the reason, and the old costs stay.
+// `callback` gets false if the request failed. In this case, a toast shows the reason, and the old costs stay.
 using CostLoaded = std::function<void(bool loaded)>;
 void requestEndlessResurrCousume(CostLoaded callback = {});
 void requestBigFightResurrCousume(CostLoaded callback = {});  // melee

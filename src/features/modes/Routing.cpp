@@ -34,7 +34,7 @@ bool backToRoom() {
             goToMatch(fightMode_team);
             return true;
         case unknown:
-            return true;
+            return true;  // the player stays in the hall
         case tower:
             PD::user.reConnect = true;
             if (!isOpen("TowerPanel")) Panels::open("TowerPanel", {{"isReconnect", true}});

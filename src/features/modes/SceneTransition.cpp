@@ -16,7 +16,7 @@
 namespace {
 constexpr int kAbovePanels = 1;
 constexpr double kMaxHiddenMatchSeconds = 0.3;  // the match already runs behind the picture
-constexpr double kMinSeconds = 0.03, kMaxSeconds = 1.5, kSignDelaySeconds = 0.3, kFadeSeconds = 0.2;
+constexpr double kMinSeconds = 0.03, kMaxSeconds = 1.5, kSpinnerDelaySeconds = 0.3, kFadeSeconds = 0.2;
 constexpr double kMaxPassingSeconds = 4;            // with the loading animation; up to four requests precede a match
 constexpr double kZoomSeconds = 0.35, kZoom = 1.8;  // when a match begins
 
@@ -51,7 +51,7 @@ public:
         Image::draw(canvas);
     }
 
-    bool coversAll() const { return !fading_ && !signShown_; }  // nothing of the new screen can be seen yet
+    bool coversAll() const { return !fading_ && !spinnerShown_; }  // nothing of the new screen can be seen yet
 
 private:
     bool isPassingHall() const { return !fading_ && Hall::isPassingThrough(); }
@@ -61,9 +61,9 @@ private:
         const bool isPassing = isPassingHall(), isWaiting = isPassing || Hall::isLoading();
         if (isPassing) lastPassing_ = age_;
         if (isWaiting) drawn_ = false;
-        if (isWaiting && age_ >= kSignDelaySeconds && !signShown_) {
-            signShown_ = true;
-            showSign();
+        if (isWaiting && age_ >= kSpinnerDelaySeconds && !spinnerShown_) {
+            spinnerShown_ = true;
+            showSpinner();
         }
         const bool isReady = drawn_ && age_ >= kMinSeconds && !Atlas::hasPending() && !isWindowFadingIn();
         const bool entersMatch = MainScene::status == MainScene::fight;
@@ -76,14 +76,14 @@ private:
         run(Act::sequence({Act::fadeOut(entersMatch ? kZoomSeconds : kFadeSeconds), Act::removeSelf()}));
     }
 
-    void showSign() {
-        Node* sign = AM::addAction(this, {}, "common/load.csb", {.loop = true});
-        AM::setScreen(sign);
-        if (Skeleton* snake = AM::addSpine(AM::getNode(sign, "bg"), "spine/loading/loading")) snake->setOrder(-1);
+    void showSpinner() {
+        Node* spinner = AM::addAction(this, {}, "common/load.csb", {.loop = true});
+        AM::setScreen(spinner);
+        if (Skeleton* snake = AM::addSpine(AM::getNode(spinner, "bg"), "spine/loading/loading")) snake->setOrder(-1);
     }
 
-    bool drawn_ = false, signShown_ = false, fading_ = false;
-    double age_ = 0, lastPassing_ = 0;  // seconds; lastPassing_: `age_` when the hall last led on
+    bool drawn_ = false, spinnerShown_ = false, fading_ = false;
+    double age_ = 0, lastPassing_ = 0;  // seconds; lastPassing_: `age_` when the player last passed through the hall
 };
 Weak<Snapshot> current;
 const MainScene::BeforeLeaving leaving([] { SceneTransition::start(); });

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the player's team. `MainAssistTeam` keeps it up to date on every screen. Team rooms show it again at the event
+// PD: the player's team. `MainAssistTeam` keeps it up to date on every screen. Team rooms redraw it at the event
 // UPDATE_TEAM_INFO.
 
 #include <cstdint>
@@ -36,7 +36,7 @@ inline const std::string rank = "rank", devour = "devour";
 void setTeamInfo(const std::string& ownerId = {}, const Json& teamId = {});
 void leaveTeam();
 // Adds a member at the end. If the player is already a member, the new record replaces the old one. With
-// `donnotReplace`, a known member keeps place and `extraInfo`, and no event is dispatched.
+// `donnotReplace`, a known member keeps the place in the list and `extraInfo`, and no event is dispatched.
 void addTeamUser(TeamUser user, bool donnotReplace = false);
 void removeTeamUser(const std::string& accid);
 void updateTeamUserReadyState(const std::string& accid, bool state);

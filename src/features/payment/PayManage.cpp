@@ -62,13 +62,13 @@ Node* beginPayment(Node* screen) {
 }
 
 // Credits the goods after `delay` seconds, when the phone's payment page has closed, or when the screen closes.
-void applyLater(Node* payment, double delay, std::function<void(bool isOpen)> paid) {
-    auto apply = [paid = std::move(paid), loginNumber = PD::loginNumber, loads = BD::appliedLoads(),
+void applyLater(Node* payment, double delay, std::function<void(bool isOpen)> onPaid) {
+    auto apply = [onPaid = std::move(onPaid), loginNumber = PD::loginNumber, loads = BD::appliedLoads(),
                   isDone = std::make_shared<bool>()](bool isOpen) {
         if (*isDone) return;
         *isDone = true;
         if (loginNumber != PD::loginNumber) return;
-        paid(isOpen);
+        onPaid(isOpen);
         BD::reloadIfOvertaken(loads);
     };
     payment->whenExited([apply] { apply(false); });
@@ -90,12 +90,12 @@ void handleUncertain(Node* screen, const std::function<void()>& onUncertain) {
 }
 
 // Also calls `onUncertain` if an earlier purchase got no answer: it may have been paid meanwhile.
-void creditGoods(Node* screen, const std::function<void(bool isOpen)>& paid, const PMG::BuyPara& para) {
+void creditGoods(Node* screen, const std::function<void(bool isOpen)>& onPaid, const PMG::BuyPara& para) {
     Node* uncertain = screen->child(kUncertainNode);
-    if (!uncertain) return applyLater(beginPayment(screen), para.creditDelay, paid);
+    if (!uncertain) return applyLater(beginPayment(screen), para.creditDelay, onPaid);
     uncertain->remove();
-    applyLater(beginPayment(screen), para.creditDelay, [paid, onUncertain = para.onUncertain](bool isOpen) {
-        paid(isOpen);
+    applyLater(beginPayment(screen), para.creditDelay, [onPaid, onUncertain = para.onUncertain](bool isOpen) {
+        onPaid(isOpen);
         if (isOpen && onUncertain) onUncertain();
     });
 }
@@ -113,20 +113,20 @@ void onPaymentFailed(Node* screen, const Reply& reply, Purchase::PayType payType
     screen->after(kReasonDelay, [message] { TipMg::showTip(message); });
 }
 
-void startPayment(Node* screen, const Purchase& goods, std::function<void(bool isOpen)> paid,
+void startPayment(Node* screen, const Purchase& goods, std::function<void(bool isOpen)> onPaid,
                   const PMG::BuyPara& para) {
     beginPayment(screen);
-    auto onReply = [weakScreen = Weak<Node>(screen), payType = goods.payType, paid = std::move(paid),
+    auto onReply = [weakScreen = Weak<Node>(screen), payType = goods.payType, onPaid = std::move(onPaid),
                     para](const Reply& reply) {
         if (!isValid(weakScreen)) {
-            if (reply.done()) paid(false);
+            if (reply.done()) onPaid(false);
             return;
         }
         Node* screen = weakScreen.get();
         if (!reply.done()) return onPaymentFailed(screen, reply, payType, para);
         if (para.onStep) para.onStep(PMG::PayStep::paid, payType);
         if (para.onOrdered) para.onOrdered(reply["orderId"].text());
-        creditGoods(screen, paid, para);
+        creditGoods(screen, onPaid, para);
     };
     PMG::pay(goods, onReply);
 }
@@ -146,7 +146,7 @@ void onChoice(Node* chooser, const char* button, std::function<void()> callback)
 namespace PMG {
 void init() { lastPayment = {}; }
 
-// The screen of the purchase may have closed.
+// Reloads everything that a purchase can change, because its screen may have closed.
 void handleLatePayment() {
     BD::scheduleReload();
     AM::getShopList([](const Reply&) { Events::dispatch(kPaidLateEvent); });
@@ -181,7 +181,7 @@ void pay(const Purchase& data, Paid callBack, Node* button) {
 
 bool isBuying(Node* screen) { return paymentNode(screen); }
 
-void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> paid, BuyPara para) {
+void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> onPaid, BuyPara para) {
     if (goods.id == 0 || paymentNode(screen)) return;
     auto reportStep = [para](PayStep step, Purchase::PayType type = Purchase::channel) {
         if (para.onStep) para.onStep(step, type);
@@ -190,7 +190,7 @@ void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> paid,
         Purchase chosen = goods;
         chosen.payType = type;
         if (type == Purchase::weChat && goods.weChatProductId != 0) chosen.id = goods.weChatProductId;
-        startPayment(screen, chosen, paid, para);
+        startPayment(screen, chosen, onPaid, para);
         if (type != Purchase::channel) reportStep(PayStep::chosen, type);
     };
     const bool hasChoice = PM.isChannel("androidbase");

@@ -28,17 +28,17 @@ struct BuyPara {
     std::function<void(PayStep step, Purchase::PayType payType)> onStep;
     // Called with the order's id after the payment, while the screen is open.
     std::function<void(const std::string& id)> onOrdered = {};
-    // Called if the payment got no answer or was refused. The purchase may have been made all the same, so load again
-    // what the player can buy.
+    // Called if the payment got no answer or was refused. The player may still have bought the goods, so load the
+    // offers again.
     std::function<void()> onUncertain = {};
     const char* failure = LG::chargeFailed;  // toast after a failure
 };
 bool isBuying(Node* screen);  // whether a purchase is in progress on the screen
 // Lets the player choose how to pay, and sells `goods`. A screen makes one purchase at a time; until its result has
-// been applied, further calls do nothing. `paid` credits the goods, once. It gets the screen, or null if it has closed.
-// After a new login it isn't called, because the player's data contains the goods.
+// been applied, further calls do nothing. `onPaid` credits the goods, once. It gets the screen, or null if it has
+// closed. After a new login it isn't called, because the player's data contains the goods.
 template <class Screen>
-void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* openScreen)>> paid,
+void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* openScreen)>> onPaid,
          BuyPara para = {});
 
 // --- Steps of a purchase
@@ -58,12 +58,12 @@ void pay(const Purchase& data, Paid callBack, Node* button = nullptr);
 void doLastPay();          // repeats a purchase after the player has bound an account
 void handleLatePayment();  // called when an order that got no answer turns out to be paid
 
-void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> paid, BuyPara para);
+void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> onPaid, BuyPara para);
 template <class Screen>
-void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* openScreen)>> paid,
+void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* openScreen)>> onPaid,
          BuyPara para) {
     buyFor(
-        screen, std::move(goods), [screen, paid = std::move(paid)](bool isOpen) { paid(isOpen ? screen : nullptr); },
-        std::move(para));
+        screen, std::move(goods),
+        [screen, onPaid = std::move(onPaid)](bool isOpen) { onPaid(isOpen ? screen : nullptr); }, std::move(para));
 }
 }  // namespace PMG

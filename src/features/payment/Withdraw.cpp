@@ -32,7 +32,7 @@ void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, No
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
             if (reply.unanswered())
-                // The money may have been paid out all the same.
+                // The money may still have been paid out.
                 Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);
             return;
         }

@@ -207,7 +207,7 @@ const std::unordered_map<int, NoticeHandler>& noticeHandlers() {
          [](const std::string&) {
              if (FightOverlay* fight = FightOverlay::current()) fight->askToLeave();
          }},
-        // The match server has been silent for so long. The signal shows it like a slow heartbeat.
+        // `millis`: for how long the match server has sent nothing. The signal icon shows this like a slow heartbeat.
         {Key::silent, [](const std::string& millis) { Events::dispatch(TM::getID(Messages::HeartBeat2), millis); }},
         {Key::connectionGone,
          [](const std::string& gone) {

@@ -140,15 +140,15 @@ bool showCommonAward(const Json& data, AwardPara para) { return creditCommonAwar
 
 std::function<bool()> creditCommonAward(const Json& data, AwardPara para) {
     std::vector<RewardRow> rows;
-    auto money = [&](const char* field, void (*add)(PD::Count, bool), TM::RewardKind kind) {
+    auto creditMoney = [&](const char* field, void (*add)(PD::Count, bool), TM::RewardKind kind) {
         const double amount = data[field].number();
         if (amount <= 0) return;
         add(amount, true);
         rows.push_back(Json::list({kind, amount}));
     };
-    money("gold", PD::setCoin, TM::HEART_COIN);
-    money("diamonds", PD::setDiamond, TM::HEART_DIAMOND);
-    money("coin", PD::setActCoin, TM::HEART_ACTCOIN);
+    creditMoney("gold", PD::setCoin, TM::HEART_COIN);
+    creditMoney("diamonds", PD::setDiamond, TM::HEART_DIAMOND);
+    creditMoney("coin", PD::setActCoin, TM::HEART_ACTCOIN);
 
     bool hasChest = false;
     for (const Json& grant : data["prop"]) {

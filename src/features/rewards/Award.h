@@ -1,5 +1,5 @@
 #pragma once
-// Credits rewards that the server has granted, once and at once, and shows them.
+// Credits a reward that the server has granted, and shows it in a popup.
 //
 //     if (reply.ok()) AM::showCommonAward(reply.data());
 
@@ -55,7 +55,7 @@ struct ClaimAwardPara {
     std::function<void()> reload;
     std::function<void()> onPopupClosed;  // called when the player has closed the popup, if the screen still exists
     std::function<Json(const Json& data)> award;  // returns the reward record, if it isn't the reply's whole data
-    // reports a refusal instead of the toast; returns whether to reload
+    // Reports a refusal instead of the toast. Returns whether to reload.
     std::function<bool(const Reply& reply)> onRefused;
     Node* others = nullptr;             // is disabled, too: the button's list, or other buttons for the same reward
     std::string ad;                     // placement of an ad that the player must watch first

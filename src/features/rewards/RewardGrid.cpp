@@ -41,6 +41,7 @@ struct GridPlan {
     double pitch;
 };
 
+// Adds the cells to the list, one with each call of `showNextCell`.
 class Reveal {
 public:
     Reveal(BaseGame* panel, ScrollView* list, Node* sample, std::vector<RewardRow> rows, const RewardScan& scan,
@@ -63,7 +64,7 @@ public:
         if (sample_->find("glass")) addSnakes();
     }
 
-    void next() {
+    void showNextCell() {
         const int cell = shown_++;
         AM::playSound("sound/manghe/getAward.mp3");
         const int line = plan_.lineOf(cell);
@@ -76,7 +77,7 @@ public:
         node->run(Act::scaleTo(kAppearSeconds, 1));
         if (Node* bar = fillRewardCell(node, rows_[size_t(cell)])) progress_.push_back(bar);
         if (!snakes_.empty()) snakes_[size_t(line)]->swallow(cell % plan_.inLine, kSwallowSeconds);
-        if (shown_ == plan_.cells) end();
+        if (shown_ == plan_.cells) finish();
     }
 
 private:
@@ -98,7 +99,7 @@ private:
         }
     }
 
-    void end() {
+    void finish() {
         const double seconds = plan_.lines * kSecondsPerLine;
         list_->after(kRestSeconds, [list = list_, seconds, progress = progress_] {
             for (Node* bar : progress) bar->setVisible(true);
@@ -162,5 +163,6 @@ void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan
     const int count = int(rows.size());
     auto reveal = std::make_shared<Reveal>(panel, list, sample, std::move(rows), scan, pace.pitch);
     if (count == 0) return;
-    itemPanel->run(Act::repeat(count, Act::sequence({Act::wait(pace.every), Act::call([reveal] { reveal->next(); })})));
+    itemPanel->run(
+        Act::repeat(count, Act::sequence({Act::wait(pace.every), Act::call([reveal] { reveal->showNextCell(); })})));
 }

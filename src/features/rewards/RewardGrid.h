@@ -1,6 +1,6 @@
 #pragma once
-// Shows the rows of a reward as a grid. Its cells appear one after the other. If there is a skin among them, it then
-// gets a panel of its own.
+// Shows the rows of a reward as a grid, whose cells appear one after the other. If the reward contains a skin, the skin
+// then gets its own panel.
 
 #include <cstdint>
 #include <vector>
@@ -9,9 +9,9 @@
 
 class BaseGame;
 
-// What `scanReward` finds in the rows.
+// A summary of a reward, made by `scanReward`.
 struct RewardScan {
-    // the last skin, and the number of pieces into which it was converted if the player already had it
+    // The last skin, and the number of pieces into which it was converted if the player already had it.
     int64_t skin = 0, skinDebris = 0;
     bool hasSkinGoods = false;          // there are skins or pieces of them: the skin shop must reload
     int64_t chest = 0, chestCount = 0;  // the last chest
@@ -19,7 +19,7 @@ struct RewardScan {
 RewardScan scanReward(const std::vector<RewardRow>& rows);
 
 struct RevealPace {
-    double pitch = 200;  // from one cell to the next
+    double pitch = 200;  // points from one cell to the next
     double every = 0.2;  // seconds between two cells
 };
 // Fills the layout's `itemPanel` with copies of its `item`. Stops if `panel` is removed.

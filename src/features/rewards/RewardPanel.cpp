@@ -321,7 +321,7 @@ private:
         return button;
     }
 
-    // The content of the chest is credited even if the player has gone elsewhere meanwhile. Then it isn't shown.
+    // The content of the chest is always credited. It is shown only if the player hasn't gone to another screen.
     void open(const RewardScan& scan) {
         leave();
         const Item* chest = GD::items[scan.chest];

@@ -69,7 +69,7 @@ void askAfterPayment() {
         if (reply.ok()) showUpDress(reply.data()["dressInfo"]);
         else TipMg::showTip(reply.message());
     };
-    // the server sends the increase only once
+    // `changesAccount`, because the server sends the increase only once.
     Machine::requestMsg("first_gift_callback", {}, onReply, {.changesAccount = true});
 }
 }  // namespace UpDressMg

@@ -25,6 +25,6 @@ void getBagGiftList(std::function<void()> callback = {});  // loads PD::bagGiftD
 
 enum class Gifts { received = 1, given };
 using GiftHistory = std::function<void(Gifts type, const Json& list)>;
-// without `accid`: the player's own
+// Loads the gift history of the player `accid`, by default the player's own.
 void getGiftHistory(Gifts type, GiftHistory callback, const std::string& accid = {});
 }  // namespace AM

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the treasure hunt. The hall's refresh tells whether there is one. The game then loads its details once.
+// PD: the treasure hunt. The hall's regular refresh says whether one is running. The game then loads its details once.
 
 #include <functional>
 

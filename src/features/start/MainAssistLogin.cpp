@@ -1,4 +1,4 @@
-// Handles the game server's login reply, which follows each connection, heartbeats and system notices.
+// Handles the game server's heartbeats, system notices and login replies. A login follows each connection.
 
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"

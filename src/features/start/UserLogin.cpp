@@ -1,4 +1,4 @@
-// Stores what the login's reply says about the player.
+// Stores the player's data from the login's reply.
 
 #include "src/base/settings/ParMg.h"
 #include "src/parts/requests/MainAssistCountdowns.h"

@@ -1,5 +1,5 @@
 #pragma once
-// PD: when the player is asked to rate the game in the store, and what the reward is.
+// PD: the server's settings for asking players to rate the game in the store: occasions, limits and rewards.
 
 #include <cstdint>
 #include <set>

@@ -21,8 +21,8 @@ public:
     bool isTouchBlocked() const;
     void showReloadButton(const BaseGame* page, bool on);  // only if this page is open
     Node* popPanel() const { return popPanel_; }
-    // What a page has loaded, so that it can show it at once when it is created again. `activity` is an id, or the type
-    // of a page without an id.
+    // Data that a page has loaded, so that it can show them at once when it is created again. `activity` is an id, or
+    // the type of a page without an id.
     Json& cachedData(int64_t activity) { return cachedData_[activity]; }
 
 private:

@@ -15,7 +15,7 @@
 
 namespace {
 constexpr int kActivityOverCode = -4001;
-// These pages stay open after their activity has ended, and go on showing their data.
+// These pages stay open after their activity has ended, and still show their data.
 constexpr int kKeptWhenEnded[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
                                   ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
                                   ActKind::themedShop, ActKind::timeBlackShop, ActKind::newYear};

@@ -1,6 +1,6 @@
 #pragma once
-// What the time shop, the time cabin and the space-time boxes share. The first two show their goods under glass domes
-// in the same clock tower.
+// Shared by the time shop, the time cabin and the space-time boxes. The shop and the cabin show their goods under glass
+// domes in the same clock tower.
 
 #include "src/parts/lists/ListOf.h"
 #include "src/screens/activityCenter/ActPage.h"

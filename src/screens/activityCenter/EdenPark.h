@@ -1,5 +1,5 @@
 #pragma once
-// What the page of the gold draw and its results popup share.
+// Shared by the page of the gold draw and its results popup.
 
 #include "src/screens/activityCenter/ActPage.h"
 

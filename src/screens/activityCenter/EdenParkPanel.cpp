@@ -116,7 +116,7 @@ private:
     }
 
     void drawLots(Kind kind) {
-        // Today's free draw may be left when the player draws again after an ad.
+        // After a draw for an ad, the player may tap "draw again" although today's free draw is still left.
         if (kind == once && prices_.free) kind = freeDraw;
         if (kind == forAd && adDrawsLeft() <= 0) return TipMg::showTip(LG::actCenter::noAdsLeft);
         if (!AM::getButtonState()) return;

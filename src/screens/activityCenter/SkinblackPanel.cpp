@@ -174,7 +174,7 @@ private:
         RewardMg::showReward(std::move(rows),
                              {.frame = RewardMg::grid, .callback = ifValid(this, [this] { refresh(); })});
     }
-    // Loads again what the player has. The chosen pack stays chosen.
+    // Reloads the packs, and keeps the chosen one.
     void refresh() {
         request([this, oldCount = packs_.size()] {
             if (packs_.size() != oldCount) show();

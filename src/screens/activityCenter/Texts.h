@@ -47,7 +47,7 @@ inline constexpr Words rankRules =
 // The skin night market
 inline constexpr Words buyNow = "元购买";
 
-// The key-exchange boxes
+// The space-time boxes
 inline constexpr Words buy = "确定";
 inline constexpr Words notQualified = "累计充值满598元，或拥有一件霓裳，就能兑换时空宝箱。";
 }  // namespace LG::actCenter

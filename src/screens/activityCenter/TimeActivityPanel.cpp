@@ -77,11 +77,11 @@ public:
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
         rows_.build({.host = extendToBottom("list"), .layout = "actCenter/timeActivityRow.csb", .muted = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
-        tabs_.build({.host = *this, .count = kTabs, .first = 0}, [this](int tab) { clickTop(tab); });
+        tabs_.build({.host = *this, .count = kTabs, .first = 0}, [this](int tab) { chooseTab(tab); });
         for (int tab = 0; tab < kTabs; ++tab)
             for (const char* text : {"on/text", "off/text"}) tabs_[tab].setText(text, LG::actCenter::limitedTabs[tab]);
         showTabDots();
-        clickTop(tab_);
+        chooseTab(tab_);
         after(kOtherTabsDelay, [this] {
             for (int tab = 0; tab < kTabs; ++tab) request(tab, true);
         });
@@ -95,7 +95,7 @@ public:
     }
     void onReselected() override {
         std::ranges::fill(stale_, true);
-        clickTop(exchange);
+        chooseTab(exchange);
     }
     void markEnded() override {
         if (isListed()) ActPage::markEnded();
@@ -108,7 +108,7 @@ private:
         return isListed() && activity ? activity->title : PD::activityData.title;
     }
 
-    void clickTop(int tab) {
+    void chooseTab(int tab) {
         tab_ = tab;
         tabs_.choose(tab);
         stale_[exchange] = true;  // the reply has the player's coins

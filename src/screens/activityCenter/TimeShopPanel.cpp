@@ -1,5 +1,5 @@
 // The time shop, one of the two shops in the clock tower. It sells skins, kill effects and pendants, whole or in
-// pieces, for gold or diamonds. Each of these kinds is an activity of its own. The player chooses one of the running
+// pieces, for gold or diamonds. Each of these kinds is a separate activity. The player chooses one of the running
 // activities with the gears beside the hourglass.
 
 #include <algorithm>

@@ -59,7 +59,7 @@ bool beginSurvivalGuide() {
 FightPanel::FightPanel() {
     setName("FightPanel");
     FightLog::initGameLog();
-    // If the game is closed, a match in a room goes on. A solo match ends, and its result so far counts.
+    // If the game is closed, a match in a room continues. A solo match ends, and its result so far counts.
     if (isRoom(PM.fightMode)) listen(TM::UPDATE_WIFI, [] { FightLog::recordNetDelayTime(); });
     else listen("APP_CLOSE_EVENT", [] { native().call(NativeCommand::leaveFight, "close"); });
 }

@@ -30,7 +30,7 @@ Table<PlainRow> hd_modelChange("hd_modelChange");
 
 namespace {
 constexpr int kPage = 1650004;
-constexpr int kAttempts = 2;  // of a payment without a reply; each one ends with the phone's timeout
+constexpr int kAttempts = 2;  // how often a payment is sent if no reply comes before the timeout
 constexpr double kFadeSeconds = 1, kContentFadeSeconds = 0.5, kHundredths = 100;
 const std::string kModel = "black_hole";
 

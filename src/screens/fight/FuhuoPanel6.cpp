@@ -26,7 +26,8 @@ private:
             .set("roomId", PD::dldChangedData["roomId"])
             .set("gear", PD::dldChangedData["difficulty"]);
     }
-    // Reports the difficulty together with the button, such as 10001 for cards and 10002 for diamonds in the first one.
+    // Reports the difficulty together with the button. In the first difficulty, the codes are 10001 for cards and 10002
+    // for diamonds.
     void trackClick(ClickCode click) const override {
         if (click != cardTapped && click != payTapped) return;
         const int64_t gear = PD::dldChangedData["difficulty"].integer();

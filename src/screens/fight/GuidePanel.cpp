@@ -32,7 +32,7 @@ constexpr double kNewSkinScale = 1.35;
 constexpr double kFirstHintDelay = 1, kTipSeconds = 2, kHuntSeconds = 5, kEndDelay = 1, kTapGapSeconds = 0.5,
                  kLookAroundSeconds = 1.6;
 
-// What each step shows, in the order of GuidePanel::Step.
+// The nodes and the text of each step, in the order of GuidePanel::Step.
 struct Hint {
     int page;  // for analytics
     const char* panel;
@@ -112,11 +112,11 @@ void arriveInHall() {
 bool guideRewarded = false;
 PD::ResetAtLogin resetState([] { guideRewarded = false; });
 
-// Handles the server's reply to the report that the black-hole guide is over, and tells the guide's screen: the reason
-// of a failure, an empty text after a success, and an absent value when the player has seen the reward.
+// Handles the server's reply to the report that the black-hole guide is over. Sends the guide's screen the reason of a
+// failure, or an empty text after a success and an absent value when the player has seen the reward.
 //
-// After a failure, the player can try again or leave. The first report is also repeated until it succeeds, so there may
-// be two successes.
+// After a failure, the player can try again or leave. The first report is also repeated until the server answers, so
+// there may be two successes.
 void onDevourGuideEnded(const Reply& reply, int oldState) {
     auto notifyScreen = [](const Json& message) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, message); };
     auto setLock = [](int state) {
@@ -138,7 +138,7 @@ void onDevourGuideEnded(const Reply& reply, int oldState) {
 }
 }  // namespace
 
-void GuidePanelBase::showEnd(int64_t skin, std::function<void()> taken) {
+void GuidePanelBase::showEnd(int64_t skin, std::function<void()> onClaim) {
     auto cover = node<Panel>("touch");
     cover->setVisible(true);
     cover->setFill(kDark);
@@ -151,9 +151,9 @@ void GuidePanelBase::showEnd(int64_t skin, std::function<void()> taken) {
             setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
     }
     addLines(node("Node_text"), farewellText());
-    onTap("Button_get", [this, taken = std::move(taken)] {
+    onTap("Button_get", [this, onClaim = std::move(onClaim)] {
         node("Button_get")->setEnabled(false);
-        taken();
+        onClaim();
     });
 }
 

@@ -7,8 +7,8 @@
 // The last screen of a guide shows a new skin and a text.
 class GuidePanelBase : public BaseGame {
 protected:
-    // `taken`: called when the player taps the button, which is disabled from then on
-    void showEnd(int64_t skin, std::function<void()> taken);
+    // `onClaim`: called when the player taps the button, which is disabled from then on
+    void showEnd(int64_t skin, std::function<void()> onClaim);
 };
 
 // Guides the player through the very first match: steering, boosting, eating and killing.

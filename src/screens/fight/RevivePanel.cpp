@@ -29,7 +29,7 @@
 namespace {
 constexpr double kFadeSeconds = 0.25;
 constexpr int kNoDiamonds = -6001;  // the server's code for too few diamonds
-constexpr int kAttempts = 2;        // of a payment without a reply; each one ends with the phone's timeout
+constexpr int kAttempts = 2;        // how often a payment is sent if no reply comes before the timeout
 constexpr double kCardTextY = 49;   // height of the card button's text if it has no line about expiring cards
 constexpr double kTapGapSeconds = 1, kToastDelaySeconds = 0.5, kEndDelay = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
@@ -86,7 +86,7 @@ void RevivePanel::fadeIn() {
     run(Act::sequence({Act::fadeIn(kFadeSeconds), Act::call([this] { view()->setEnabled(true); })}));
 }
 
-// If the match goes on, loading overlays are hidden again.
+// If the match continues, loading overlays are hidden again.
 void RevivePanel::onExit() {
     PM.forceNoShowNet = MainScene::status == MainScene::fight;
     if (::isValid(notice_)) notice_->remove();
@@ -100,7 +100,7 @@ void RevivePanel::centreButton(const char* name) {
     if (Node* button = node(name)) button->setX(button->parent()->width() / 2);
 }
 
-// --- What the player may still do
+// --- Revivals that are left
 
 int RevivePanel::vipExtra() const { return PD::user.isVip ? costOf("vip_video_times") : 0; }
 int RevivePanel::adRevives() const { return fight_ ? fight_->adFuhuoTimes : 0; }
@@ -131,7 +131,7 @@ bool RevivePanel::isFreeNow() const {
 }
 bool RevivePanel::areFreeRevivesUsed() const { return reviveCount_ <= 0 || adRevives() >= costOf("video_times"); }
 
-// --- What it shows
+// --- Contents of the panel
 
 void RevivePanel::showBonus() {
     const Json& values = row_.cost.data["addition_attribute"][revivesUsed()];
@@ -186,8 +186,8 @@ void RevivePanel::refresh() {
     centreButton("btn_free");
 }
 
-// Plays the countdown animation. Each turn of it is one count, and the lotus loses a petal. While the countdown is
-// stopped, the animation goes on without counting.
+// Plays the countdown animation again and again. Each turn is one count, after which the lotus in the picture loses a
+// petal. While the countdown is stopped, the animation continues without counting.
 void RevivePanel::count() {
     setText("text_countdown", std::to_string(countsLeft_));
     setText("text_left", "(" + std::to_string(countsLeft_) + ")");
@@ -200,7 +200,7 @@ void RevivePanel::count() {
     });
 }
 
-// --- What the player does
+// --- Buttons
 
 void RevivePanel::onFreeTapped() {
     trackClick(freeTapped);

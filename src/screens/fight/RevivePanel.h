@@ -12,10 +12,10 @@ struct ReviveRow {
     PD::ReviveCost& cost;
     const std::string& ad;  // the ad's placement
     const char* payLink;
-    int page;                     // number of the screen in analytics
-    bool freeAtFirst;             // no ad is needed in the first `PD::user.noAdTime` seconds of a match
-    const double& seeAdFreeTime;  // for so many seconds after an ad, no other one is needed
-    std::optional<int64_t>& lastSeeAdFreeTime;
+    int page;                                   // number of the screen in analytics
+    bool freeAtFirst;                           // no ad is needed in the first `PD::user.noAdTime` seconds of a match
+    const double& seeAdFreeTime;                // seconds after an ad in which revivals need no other ad
+    std::optional<int64_t>& lastSeeAdFreeTime;  // when the player last watched an ad
     const char* layout = "finish/revive2/revivePanel2.csb";
     int countdownSteps = 10;                    // length of the countdown
     const char* countdownClip = "animation0";   // animation that is played for each step of the countdown
@@ -30,7 +30,7 @@ public:
     void onExit() override;
 
 protected:
-    enum ReviveType { byAd, byDiamonds, byCards, byVipAd };  // numbers of the arena
+    enum ReviveType { byAd, byDiamonds, byCards, byVipAd };  // values of `fuhuoType` in messages to the arena
 
     virtual Json paymentParams() = 0;  // parameters of `payLink`
     // Subtracts what the server has charged from the cards or diamonds that the game shows. Called once for each
@@ -107,7 +107,7 @@ private:
     bool countdownStopped_ = false, free_ = false;
     bool busy_ = false, paying_ = false;    // `busy_`: an ad or a payment is running
     Json paymentRequest_;                   // parameters of the last payment
-    bool paymentUnanswered_ = false;        // no reply has come to it, so the next attempt repeats it
+    bool paymentUnanswered_ = false;        // the last payment got no reply, so the next attempt repeats it
     std::optional<int64_t> expiringCards_;  // cards that expire, counted before the first payment
     std::array<double, 3> bonus_{};         // of this revival, see PD::ReviveCost
 };

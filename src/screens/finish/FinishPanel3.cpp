@@ -180,10 +180,10 @@ private:
         });
     }
 
-    // --- What the match earned
+    // --- The reward of the match
 
     bool noReward() const { return settlement_["cur_reward"]["no_reward"].flag(); }
-    // Returns the path of a node in the shown one of the two layouts for rewards.
+    // There are two layouts for the rewards. Returns the path of a node in the visible one.
     std::string rect(std::string_view name) const {
         return std::string(isFirstLayout_ ? "card/rect3/" : "card/rect4/").append(name);
     }

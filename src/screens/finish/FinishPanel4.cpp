@@ -115,10 +115,10 @@ private:
         setText(rect("text_status"), LG::finishData::sendDataFailed);
     }
 
-    // --- What the match earned
+    // --- The reward of the match
 
     double earned() const { return settlement_["cur_reward"]["gold"].number(); }
-    // Returns the path of a node in the shown one of the two layouts for rewards.
+    // There are two layouts for the rewards. Returns the path of a node in the visible one.
     std::string rect(const char* name) const {
         return (isFirstLayout_ ? "card/rect3/" : "card/rect4/") + std::string(name);
     }

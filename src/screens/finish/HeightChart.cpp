@@ -14,7 +14,7 @@ constexpr double kFlagHalfHeight = 18;  // half the height of the record's flag,
 // y position of the flag if the record is far beyond the ruler, which then looks torn off
 constexpr double kTornFlagY = 727;
 constexpr double kMiddleX = 164, kWaveWidth = 42, kWaveLength = 262;  // of the snake's body, which climbs in waves
-// The tail lies beside the middle.
+// The tail is beside the middle.
 constexpr double kTailOffset = 74, kTailHeight = 46, kLineStep = 8;
 constexpr double kBodyRadius = 33, kHeadRadius = 66, kTaperLength = 190;
 constexpr double kClimbSeconds = 1.4;

@@ -23,7 +23,7 @@
 
 namespace {
 constexpr double kCheckSeconds = 0.2, kLeaveSeconds = 0.01, kRetrySeconds = 0.5, kToastDelaySeconds = 0.5;
-constexpr double kTimeoutSeconds = 15;  // then the player needn't wait any longer for the phone or the server
+constexpr double kTimeoutSeconds = 15;  // how long the player waits at most for an ad or the server
 constexpr int kRetries = 5;
 constexpr double kTipX = 325, kRecordTipY = 616;
 
@@ -82,8 +82,8 @@ void ResultsPanel::onEnter() {
     }
 }
 
-// Opens the results after the ad, or after a timeout. Game time stands still while an ad covers the game, so the
-// timeout can't interrupt it.
+// Opens the results after the ad, or after a timeout. Game time is paused while an ad covers the game, so the timeout
+// can't interrupt it.
 void ResultsPanel::requestFullAd() {
     after(kTimeoutSeconds, [this] { readyToOpen_ = true; });
     Machine::requestMsg("settle_QPAD", {{"gameType", row_.fullAd}},
@@ -130,7 +130,7 @@ void ResultsPanel::applySettlement(const Reply& reply) {
 }
 
 void ResultsPanel::settleAgain() {
-    if (!isValid()) return;  // onExit() goes on with it in the background
+    if (!isValid()) return;  // onExit() reports the match in the background
     ++retries_;
     if (retries_ <= kRetries) {
         after(kRetrySeconds, [this] { settle(); });

@@ -25,7 +25,7 @@ struct ResultsRow {
     int recordButton, recordActivity;  // numbers in analytics; 0: not reported
     bool reportsPlayAgain = true;      // sets `PD::fightAgain` if the player plays again
     bool wallpaper = true;             // offers a live wallpaper if there was no ad
-    bool toastsAtOnce = false;         // toasts come at once after a failed ad, and in the usual position
+    bool toastsAtOnce = false;         // after a failed ad, the toast appears at once, and in the usual position
     bool preloadsFirst = false;        // preloads the ad for the claim before the ad that is shown first
 };
 
@@ -61,7 +61,7 @@ protected:
     void wireExits();  // btn_close, btn_again ...
     void wireRecording();
     void wireMoreFun();
-    void requestFeedAd(Vec2 corner = {632, 584});  // `corner`: the ad's upper left one
+    void requestFeedAd(Vec2 corner = {632, 584});  // `corner`: the upper left corner of the ad
     void settle();
     void checkRecordingTip();
     // Hides the claim buttons if ads are off or the settlement offers no claim. In the second case, a lucky prize can
@@ -81,7 +81,7 @@ protected:
     const std::string match_;
 
 private:
-    static constexpr int kAttempts = 2;  // of a claim without a reply; each one ends with the phone's timeout
+    static constexpr int kAttempts = 2;  // how often a claim is sent if no reply comes before the timeout
     void requestFullAd();
     void open();
     void settleAgain();

@@ -14,7 +14,7 @@ struct StarStep {
         gain,     // star number `count` lights up
         loss,     // star number `count` goes out
         darkRow,  // a new row of `count` stars appears, all dark
-        litRow,   // the same, all lit
+        litRow,   // a new row of `count` stars appears, all lit
     };
     double at;  // seconds
     Kind kind;

@@ -8,7 +8,7 @@ namespace {
 constexpr double kTolerance = 1e-6;  // sums of tick times are slightly too small
 constexpr int kMaxCells = 10000;
 
-// With `onlyOnes`, the value 1 marks a cell, otherwise any value but false.
+// Returns which cells are marked. With `onlyOnes`, only the value 1 marks a cell, otherwise any value except false.
 std::vector<bool> readMarks(const Json& cells, int count, bool onlyOnes) {
     std::vector<bool> marks(size_t(std::max(0, count)));
     for (const auto& [key, value] : cells.members()) {
@@ -64,7 +64,7 @@ void FourBoard::placeHead() {
     taken_[size_t(map_.origin) - 1] = true;
 }
 
-// Never puts it on the start cell. If no cell is free, the food stays where it was.
+// Never puts the food on the start cell. If no other cell is free, the food stays where it is.
 void FourBoard::placeFood() {
     std::vector<int> cells;
     for (int cell = 1; cell <= map_.cells(); ++cell)

@@ -49,7 +49,7 @@ public:
     FourBoard(FourMap map, Rules rules);
 
     enum class TickResult { none, moved, ate, blocked, died };
-    // Call it once a tick. During a pause (not `moving`), only the death delay and the boost go on.
+    // Call it once a tick. During a pause (not `moving`), only the death delay and the boost continue.
     TickResult tick(double seconds, bool moving);
     // Ignores the direction opposite to the last step. The direction of the last step counts towards the boost.
     enum class PressResult { ignored, ahead, turned };

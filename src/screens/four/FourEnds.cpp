@@ -21,15 +21,15 @@ namespace {
 constexpr int kPage = 1604004;
 constexpr double kPassTextGap = 5, kRewardGap = 140;
 constexpr double kStampStartScale = 2.6, kStampSeconds = 0.16;  // the badge shrinks, like a stamp
-// Codes for the analytics. The stage's number is added.
+// Codes for the analytics. The stage's number is added. Names with `Back` are for the back button of each screen.
 enum ClickCode {
     limit = 11000,
     next = 12000,
     passedBack = 13000,
-    limitOver = 21000,
+    limitBack = 21000,
     failedBack = 31000,
     again = 32000,
-    topOver = 41000
+    topBack = 41000
 };
 
 class FourEnd : public BaseGame {
@@ -53,7 +53,7 @@ protected:
         text->setX(number->box().x + number->width() + kPassTextGap);
     }
 
-    // Reports the result. After a success, `onSuccess` learns whether this screen is still open.
+    // Reports the result. After a success, calls `onSuccess` even if this screen has closed.
     void report(const std::string& link, std::function<void(const Json& data, bool isOpen)> onSuccess = {}) {
         auto onReply = [onSuccess = std::move(onSuccess), screen = Weak<Node>(this)](const Reply& reply) {
             const bool isOpen = ::isValid(screen);
@@ -91,7 +91,7 @@ public:
     }
 };
 
-// Stage passed. Decides "next" to play the next stage, or "limit" to go on with the same snake for a high score.
+// Stage passed. Decides "next" to play the next stage, or "limit" to continue with the same snake for a high score.
 class FourSuccessPanel : public FourEnd {
 public:
     void onEnter() override {
@@ -130,7 +130,7 @@ private:
 class FourGxtgPanel : public FourEnd {
 public:
     void onEnter() override {
-        open("four/jxtz/FourGxtg.csb", topOver);
+        open("four/jxtz/FourGxtg.csb", topBack);
         report("classic_settle", [this](const Json&, bool isOpen) {
             if (isOpen) setText("own", Four::rankText(1, FourPlayer::run.score));
         });
@@ -141,7 +141,7 @@ public:
 class FourJxtzPanel : public FourEnd {
 public:
     void onEnter() override {
-        open("four/jxtz/FourJxtz.csb", limitOver);
+        open("four/jxtz/FourJxtz.csb", limitBack);
         setText("score", std::to_string(FourPlayer::run.score));
         report("classic_settle", [this](const Json& data, bool isOpen) {
             if (!isOpen) return;

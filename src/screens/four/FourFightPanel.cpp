@@ -265,7 +265,7 @@ private:
         else end(fail, "FourFailPanel", nullptr, [this](const Json&) { resetData(); });
     }
 
-    // The death delay also goes on during a pause. Then the pause window closes.
+    // The death delay also runs during a pause. If the snake dies then, the pause window closes.
     void die() {
         AM::playSound("four/sound/dead.mp3");
         if (::isValid(pausePanel_)) pausePanel_->remove();
@@ -420,7 +420,7 @@ private:
     std::optional<FourBoard> board_;
     Status status_ = prepare;
     int passPoint_ = 0, clock_ = 0;
-    std::string skin_;              // how its pictures' names begin
+    std::string skin_;              // prefix of the names of its pictures
     std::vector<Image*> segments_;  // head first
     Image* food_ = nullptr;
     std::vector<double> leftHandX_, prepareLeftHandX_;

@@ -136,7 +136,8 @@ private:
     // The path of the old chapter stays until the new one has been loaded.
     void chooseChapter(int chapter) {
         const bool isOther = chapter != FourPlayer::chapter;
-        if (!isOther && chapter == shownChapter_) return;  // loads the chapter again if that failed before
+        // If loading the chosen chapter has failed, another tap on its tab loads it again.
+        if (!isOther && chapter == shownChapter_) return;
         if (isOther) FourPlayer::layerProgress.reset();
         FourPlayer::chapter = chapter;
         markChosenChapter();

@@ -1,5 +1,5 @@
 #pragma once
-// The player's data in the classic mode. They are reset each time the player enters it.
+// The player's data in the classic mode. They are reset each time the player enters the mode.
 
 #include <cstdint>
 #include <functional>
@@ -59,7 +59,7 @@ struct ReviveInfo {
     std::vector<int> diaPram{20, 40, 60, 80, 100};
     bool adPram = true;
     int vip = 0, vvip = 1;  // extra revivals: for the ad-free time, and for the VIP level
-    bool isVip = true;
+    bool isVip = true;      // whether the player has the ad-free time
 };
 
 // How the player can get stamina.
@@ -94,7 +94,7 @@ struct Chapter {
 
 struct Run {
     int score = 0, fuhuoCount = 0, gameTimeIndex = 0;  // gameTimeIndex: seconds played
-    bool isJXTZ = false;                               // for a high score, because the stage is already passed
+    bool isJXTZ = false;  // whether the run is for a high score, because the stage is already passed
 };
 
 inline int64_t skin = defaultSkin, layer = 1, power = 0;  // layer: the stage played; power: stamina
@@ -113,7 +113,7 @@ void setSkin(int64_t id);
 void setPower(int64_t count);
 Json result();  // the fields with which a request to the server reports the run
 
-// Loads a chapter. If another one is requested before the reply, `callback` learns whether that one was loaded.
+// Loads a chapter. If another request follows before the reply, `callback` gets the result of the later one.
 void requestChapter(int chapter, std::function<void(bool loaded)> callback = {});
 }  // namespace FourPlayer
 

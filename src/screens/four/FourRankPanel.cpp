@@ -15,7 +15,7 @@
 namespace {
 constexpr double kRowGap = 2, kPadding = 10;
 
-// `value` is the member that the rows show.
+// The base class of the boards. The rows show the member of `Rival` that `value` points to.
 class Board : public BaseGame {
 protected:
     struct Row {

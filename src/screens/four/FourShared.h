@@ -15,7 +15,7 @@ struct RewardsPara {
 void showRewards(Node* screen, const std::string& goods, RewardsPara para = {});
 
 std::string stageName(int64_t stage);
-// "n3 120", where the font draws n as "No."; without a rank, the score alone
+// Returns a text such as "n3 120", where the font draws n as "No.". Without a rank, returns only the score.
 std::string rankText(int64_t rank, int64_t score);
 void trackClick(int page, int64_t material);  // reports a tap to the analytics
 }  // namespace Four

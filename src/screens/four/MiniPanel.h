@@ -6,7 +6,7 @@
 class MiniPanel : public BaseGame {
 public:
     enum State { none, hall, skip, fight };
-    static void gotoScene(State to);  // does nothing if the classic mode isn't open, or already shows this
+    static void gotoScene(State to);  // does nothing if the classic mode isn't open, or `to` is already shown
 
     MiniPanel();
     void onEnter() override;

@@ -57,11 +57,14 @@ struct Friend {
           desc(record["desc"].text()) {}
     AM::PlayerCard player;
     int online;  // -1: unknown
+    // `fromApp`: a friend from another app, who can't be followed. `unregistered`: such a friend without an account in
+    // this game.
     bool mutual, followed, fromApp, unregistered;
     std::string desc;
 };
 
-// Without leading zeros: "0012" becomes "12". Texts that the player pastes may be of any length.
+// Returns the digits of a text without leading zeros: "0012" becomes "12". Texts that the player pastes may be of any
+// length.
 std::string digitsOf(const std::string& text) {
     std::string digits;
     for (char c : text) {
@@ -339,7 +342,7 @@ private:
     }
 
     int tab_;
-    bool dropNextRows_ = false;  // when rows are shown next
+    bool dropNextRows_ = false;  // the next rows that are shown drop in
     double dropEndTime_ = 0;     // when the last rows have dropped in
     TabRow tabs_;
     ListOf<Friend> followed_, fans_, found_;

@@ -26,7 +26,8 @@ const std::map<int, const char*> kStatus{
     {4, "group/txt_inroom"},  {99, "group/txt_manglu"}, {100, "group/txt_manglu"}, {101, "group/txt_butongfu"}};
 constexpr const char* kRolePictures[] = {"", "group/flag_dymvp", "group/flag_dsmvp", "group/flag_dy", "group/flag_ds"};
 
-// Greater values come first: busy players, then idle ones. Players on another server and offline ones come last.
+// Greater values come first: busy players, idle ones, then those in a room, in a match or matching. Players on another
+// server and offline ones come last.
 int sortValue(int64_t status) {
     if (status == 1) return 11;
     if (status == 101) return 0;
@@ -114,7 +115,7 @@ void Candidates::choose(Tab tab) {
     showEmptyHint();
 }
 
-// Only after the list has been loaded.
+// Shows a hint in an empty list, but only after the list has been loaded.
 void Candidates::showEmptyHint() {
     const bool friendsShown = nodes_.node("list_friends")->visible();
     nodes_.setVisible("no_friends", friendsShown && friendsLoaded_ && friends_.records().empty());
@@ -129,7 +130,8 @@ void Candidates::loadFriends() {
     loadWithRetry(screen_, request, "list_friends", [this] { return friendsLoaded_; });
 }
 
-// Only if the player pulls the list: a few friends never fill it, and it is reloaded regularly.
+// Loads more friends only if the player pulls the list. The end of a short list is always visible, which alone must not
+// load anything: the list is reloaded regularly anyway.
 void Candidates::requestNextPage() {
     PagedList& list = PD::teamFriendsListData;
     if (list.loadOver || list.isLoading || !friends_.list()->table().dragging()) return;
@@ -170,7 +172,7 @@ void Candidates::showRecent() {
     showEmptyHint();
 }
 
-// --- What the players are doing
+// --- The players' status
 
 void Candidates::requestStates(Tab tab) {
     std::vector<Json>& rows = tab == friends ? PD::teamFriendsListData.data : recentRecords_;

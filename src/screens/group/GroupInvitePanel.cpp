@@ -1,4 +1,5 @@
-// An invitation into a team, which the player can accept for 15 seconds. Several invitations lie on top of each other.
+// An invitation into a team, which the player can accept for 15 seconds. Several invitations can be open, one above the
+// other.
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"

@@ -243,6 +243,7 @@ private:
 
     const bool openedWhileMatching_;
     Json season_;
+    // open_: whether matches are possible, which they aren't between two seasons
     bool open_ = false, firstTime_ = false;
     MatchingBar bar_;
     Candidates candidates_;

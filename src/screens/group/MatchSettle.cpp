@@ -130,7 +130,7 @@ private:
         decide(*granted_);
         AM::showNextPop();
     }
-    // Without unlocking the mode or playing its guide, the player stays in the hall.
+    // If the mode is locked, or its guide is still due, the player stays in the hall.
     using State = PD::funcLockStateEnums;
     static bool canEnterRankedTeams() { return PD::getFuncState(PD::funcEnums::GameTeam) >= State::FirstIn; }
     static bool canEnterBlackHole() {

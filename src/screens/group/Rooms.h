@@ -30,6 +30,7 @@ void joinOwnTeam(const Model& model);           // adds the player to the member
 void send(int message, const Json& body, const char* tip);  // without a loading overlay
 Json matchingFields(const Model& model);                    // of a request for a match
 
+// the screen that was open when the match was created; reported with the connection
 enum class From : uint8_t { room = 1, loading };
 void store(const Json& created, FightMode mode, From from);  // the match that the server has created
 void enter(const Json& created, FightMode mode);             // stores the match and starts it

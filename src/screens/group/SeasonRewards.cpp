@@ -23,7 +23,7 @@
 namespace {
 constexpr int kPage = 1130004;
 constexpr int64_t kDay = 24 * 3600;
-constexpr double kRowHeight = 136, kRowGap = 2;  // the list scrolls by so much more for each row above the player's
+constexpr double kRowHeight = 136, kRowGap = 2;  // of the list, which scrolls to the player's row
 constexpr const char* kShine = "spine/xunzhang/duanweijiangli";
 
 struct TierReward {

@@ -13,7 +13,7 @@
 namespace {
 constexpr double kFaceSize = 126, kBellyScale = 1.05, kBellyGap = 44;
 
-// Its head and belly. The boat hides the rest.
+// Shows the head and the belly of a member's snake. The boat hides the rest.
 void showCrewman(Node* seat, int64_t skinID) {
     AM::showFace(seat, skinID, kFaceSize);
     for (int i : {1, 2}) {

@@ -1,4 +1,4 @@
-// The rewards for inviting friends: three silk balls on a plum branch, one for each tier. They come by mail.
+// The rewards for inviting friends: three silk balls on a plum branch, one for each tier. The rewards arrive by mail.
 
 #include <algorithm>
 #include <array>
@@ -31,7 +31,7 @@ constexpr int kMaxItems[] = {2, 3, 4};
 constexpr double kItemSpacing[] = {70, 60, 60};
 
 struct Tier {
-    double need = 0;  // friends
+    double need = 0;  // number of friends to invite
     std::vector<AM::RewardItem> goods;
 };
 

@@ -23,7 +23,7 @@ constexpr int kPage = 1611001, kOne = 1, kTen = 10, kLanterns = 4, kLanternRow =
 enum ClickCode { drewOne = 1, drewTen, gifts, market };
 constexpr double kLanternDelay = 0.5, kRiseSeconds = 1, kIconScale = 0.86;
 
-// The path of the skin on its drum.
+// The curve along which the snake with the event's skin lies on its drum.
 const std::vector<Vec2> kSnakePath{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214},
                                    {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
 const SnakeShape kSnakeShape{.radius = 42, .headRadius = 84, .taperLength = 220};

@@ -1,4 +1,4 @@
-// Where the player gets green gems: free ones each day, packs for money, and an exchange for diamonds.
+// The window of the new-year event for green gems: free ones each day, packs for money, and an exchange for diamonds.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"

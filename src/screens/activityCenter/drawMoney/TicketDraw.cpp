@@ -209,7 +209,7 @@ private:
     // of the last draw is shown at once.
     void drawLot() {
         if (!loaded_ || drawRequested_ || PD::getServerTime() < drawnAt_ + kMinDrawMillis) return;
-        if (onReelStopped_) std::exchange(onReelStopped_, {})();
+        if (onWheelStopped_) std::exchange(onWheelStopped_, {})();
         drawnAt_ = PD::getServerTime();
         drawRequested_ = true;
         trackClick(drawTapped);
@@ -222,7 +222,7 @@ private:
             drawRequested_ = false;
             if (!checkReply(reply)) {
                 drawnAt_ = 0;
-                if (reply.unanswered()) request();  // the server may have taken the ticket in spite of that
+                if (reply.unanswered()) request();  // the server may still have taken the ticket
                 return;
             }
             trackClick(drawn);
@@ -234,7 +234,7 @@ private:
     void spin(int index, const std::function<bool()>& showAward) {
         Node* wheel = node("wheel");
         showAward_ = showAward;
-        onReelStopped_ = [this, wheel, index] {
+        onWheelStopped_ = [this, wheel, index] {
             wheel->stopActions();
             drawnAt_ = 0;
             highlightSlot(index);
@@ -248,7 +248,7 @@ private:
                           .ease = Ease::inOutExponential,
                           .upright = true,
                           .stopped = [this] {
-                              if (onReelStopped_) std::exchange(onReelStopped_, {})();
+                              if (onWheelStopped_) std::exchange(onWheelStopped_, {})();
                           }});
     }
 
@@ -256,7 +256,7 @@ private:
         for (int i = 0; i < kSlots; ++i) ByName(slot(i)).setVisible("lit", slot(i)->tag() == index);
     }
 
-    // --- The winners: one line after the other, over and over again
+    // --- The winners: one line after the other, repeated without end
 
     void showNews(const Json& lines) {
         if (lines.size() == 0) return;
@@ -337,10 +337,10 @@ private:
     Json info_, news_;
     Task task_;
     bool loaded_ = false, drawRequested_ = false;
-    int returnCheckTimer_ = 0;             // runs while the list of friends is open
-    int64_t drawnAt_ = 0;                  // server time at which the running draw began, or 0
-    std::function<bool()> showAward_;      // shows the reward of the running draw
-    std::function<void()> onReelStopped_;  // shows the result of the running draw; empty if no wheel is turning
+    int returnCheckTimer_ = 0;              // runs while the list of friends is open
+    int64_t drawnAt_ = 0;                   // server time at which the running draw began, or 0
+    std::function<bool()> showAward_;       // shows the reward of the running draw
+    std::function<void()> onWheelStopped_;  // shows the result of the running draw; empty if no wheel is turning
 };
 
 Panels::Entry entry("playGameAndAttentionToPlane", [](const Json& para) { return make<TicketDraw>(para); });

@@ -136,8 +136,8 @@ private:
         setVisible("lists", true);
         setVisible("box", false);
         tabs_.choose(tab);
-        if (tab == exchange) showOpen(swaps_);
-        else showOpen(tasks_);
+        if (tab == exchange) scrollToAvailable(swaps_);
+        else scrollToAvailable(tasks_);
         if (!loaded_[size_t(tab)]) requestList(tab);
     }
 
@@ -149,7 +149,7 @@ private:
     // Scrolls to the first row that the player can exchange or claim. This happens only when a list opens: later,
     // nothing may move under the player's finger.
     template <class Row>
-    static void showOpen(ListOf<Row>& list) {
+    static void scrollToAvailable(ListOf<Row>& list) {
         const auto& rows = list.records();
         const auto found = std::ranges::find_if(rows, &Row::isAvailable);
         if (found != rows.end()) list.choose(int(found - rows.begin()));
@@ -158,7 +158,7 @@ private:
     static void show(ListOf<Row>& list, std::vector<Row> rows) {
         const bool wasEmpty = list.records().empty();
         list.show(std::move(rows));
-        if (wasEmpty) showOpen(list);
+        if (wasEmpty) scrollToAvailable(list);
     }
 
     // Updates the numbers of sweets in one of the two views, after the player has got or spent some in the other.

@@ -30,13 +30,13 @@ enum CoinSource { swapForCoins = 1, takePacks };
 constexpr int kPriceWhenAllWon = 9999;
 constexpr const char* kStepSound = "sound/luckyXunbao.mp3";
 
-// The light moves at least so many steps: slowly, then fast, and slowly again.
+// The light moves at least kMinSteps steps: slowly, then fast, and slowly again.
 constexpr int kMinSteps = 48;
 constexpr double kPrizeDelay = 1;  // seconds from the stop of the light until the prize is shown
 constexpr double kIconScale = 0.76, kTextSpeed = 100;
 constexpr Color kWinner{255, 224, 122}, kPrize{255, 179, 160};
 
-// The path of the skin, which rises from a lotus.
+// The curve of the snake with the best prize's skin. It rises from a lotus.
 const std::vector<Vec2> kSnakePath{{924, 178},  {898, 140},  {922, 108},  {958, 103},  {1022, 122},
                                    {1081, 148}, {1122, 186}, {1129, 220}, {1118, 252}, {1077, 284},
                                    {1034, 321}, {1020, 348}, {1024, 376}, {1046, 420}, {1064, 500}};
@@ -214,7 +214,7 @@ void NiChangTurntable::turn(int place, std::function<void()> onStopped) {
 
 // --- The winners, the pop-ups and the rules
 
-// Shows the winners one after the other, over and over again.
+// Shows the winners one after the other, repeated without end.
 void NiChangTurntable::showWinners(const Json& list, int index) {
     if (list.size() == 0) return;
     const Json& row = list[index % int(list.size())];

@@ -56,7 +56,7 @@ struct Box {
 };
 
 // Asks whether to buy the missing keys, or whether to open a box.
-struct Tips : BaseGame {
+struct KeyQuestion : BaseGame {
     struct Para {
         bool missing;
         int64_t red, blue;
@@ -64,7 +64,7 @@ struct Tips : BaseGame {
         int analyticsPage;
         std::function<void()> onConfirmed;
     } para;
-    explicit Tips(Para initialPara) : para(std::move(initialPara)) { setName("spaceTimeBoxTips"); }
+    explicit KeyQuestion(Para initialPara) : para(std::move(initialPara)) { setName("spaceTimeBoxTips"); }
     void onEnter() override {
         load("actCenter/spaceTimeBox/spaceTimeBoxTips.csb");
         AM::nodeAction(node("bg"));
@@ -197,7 +197,7 @@ private:
         openQuestion({false, box.red, box.blue, item ? item->itemName : "", confirm,
                       ifValid(this, [this, box] { exchange(box); })});
     }
-    void openQuestion(Tips::Para para) { popups()->add<Tips>(std::move(para)); }
+    void openQuestion(KeyQuestion::Para para) { popups()->add<KeyQuestion>(std::move(para)); }
 
     void exchange(const Box& box) {
         track(page, GPD::TYPE_CLICK, box.id.text());
