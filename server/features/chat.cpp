@@ -12,11 +12,13 @@
 
 namespace {
 constexpr const char* kText = "1001";
-constexpr const char* kNewCard = "1007";
+constexpr const char* kEmoji = "1003";
+constexpr const char* kLargeEmoji = "1004";
+constexpr const char* kNewCard = "1007";  // the player's name, picture or the like has changed
 constexpr const char* kEmojiWithText = "1009";
 constexpr const char* kEnvelope = "1005";  // the game requests missed envelopes by itself
-// What players may send: also large emojis and changed cards. Only the server sends other kinds.
-constexpr const char* kPlayerKinds[] = {kText, "1003", "1004", kNewCard, kEmojiWithText};
+// The kinds of messages that players may send. Only the server sends other kinds.
+constexpr const char* kPlayerKinds[] = {kText, kEmoji, kLargeEmoji, kNewCard, kEmojiWithText};
 constexpr int kRepeated = 3;                                 // `bizId` of a message that the game may already have
 constexpr size_t kMaxMessages = 50, kMaxContentBytes = 400;  // messages kept for a channel; bytes of one message
 constexpr size_t kMaxCardBytes = 500;                        // bytes of the field `groupName`
