@@ -61,7 +61,7 @@ void loadSheets() {
     }
     for (const char* skeleton :
          {"spine/userinfo/touxiangkuang", "spine/userinfo/touxiangkuang_2", "spine/userinfo/touxiangkuang_3",
-          "spine/chat/chengwei_guanxi"}) {  // some may be missing
+          "spine/chat/chengwei_guanxi"}) {  // some may be absent
         if (Skeleton::exists(skeleton)) Skeleton::preload(skeleton);
     }
 }

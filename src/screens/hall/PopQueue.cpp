@@ -110,7 +110,7 @@ bool openSign(HallPanel&, const Json&) {
     if (PD::state.sign_pop) return false;  // the player has already opened it
     PD::state.sign_pop = true;
     Hall::openSignPanel();
-    return Panels::layer()->child("SignPanel");  // null if it could not be opened
+    return Panels::layer()->child("SignPanel");  // may be absent if it could not be opened
 }
 
 const std::map<int, Opener> kOpeners{
