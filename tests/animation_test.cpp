@@ -65,7 +65,7 @@ TEST_F(Animations, HiddenSkeletonsPlayFromTheNextTickOn) {
     EXPECT_EQ(ends, "open4 ");
 }
 
-TEST_F(Animations, EndHandlersHearOfEachClipAndMayPlayAnother) {
+TEST_F(Animations, EndHandlersAreCalledForEachClipAndMayPlayAnother) {
     Skeleton* skeleton = addBox();
     skeleton->play("nothing", false);
     ticks(3);
@@ -93,9 +93,9 @@ TEST_F(Animations, ReportsMissingAndMalformedFilesOnce) {
     for (const char* ending : {"", ".skel", ".json", ".atlas"})
         EXPECT_TRUE(Skeleton::exists(std::string("spine/box") + ending)) << ending;
     EXPECT_FALSE(Skeleton::exists("spine/gone.atlas"));
-    EXPECT_FALSE(Skeleton::loaded("spine/box"));
+    EXPECT_FALSE(Skeleton::isLoaded("spine/box"));
     Skeleton::preload("spine/box");
-    EXPECT_TRUE(Skeleton::loaded("spine/box"));
+    EXPECT_TRUE(Skeleton::isLoaded("spine/box"));
 }
 
 TEST_F(Animations, ReportsMistakesWithTheirLineNumber) {
@@ -136,7 +136,7 @@ TEST(Motions, LoopWithoutAJump) {
     for (const char* name : {"still", "swing", "bounce", "roll", "spin", "pulse", "float", "shake", "wave", "blink"}) {
         Motion motion = findMotion(name);
         ASSERT_TRUE(motion) << name;
-        // It looks the same after so many degrees.
+        // After this rotation, in degrees, the part looks the same.
         const double symmetry = name == std::string_view("spin") ? 45 : 360;
         for (double length : {0.5, 1.0, 3.7}) {
             Pose first = motion(0, length), last = motion(length * (1 - 1e-9), length);

@@ -38,7 +38,7 @@ bool near(uint32_t a, uint32_t b, int tolerance = 2) {
     return true;
 }
 
-// Returns a picture: its left half is red, its right half green, and its lowest row blue.
+// Returns a picture with a red left half, a green right half and a blue lowest row.
 FrameRef flag(int wide = 20, int high = 20) {
     Pixels pixels(wide, high);
     for (int y = 0; y < high; ++y) {

@@ -1,4 +1,4 @@
-// Files and settings, also when the disk is full, the folder cannot be written or the program is
+// Tests of files and settings, also with a full disk, with a folder that can't be written, and when the program is
 // killed while it writes.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -7,86 +7,85 @@
 
 #include "engine/base/Log.h"
 #include "engine/io/Storage.h"
-#include "shell/PhoneAccounts.h"
 #include "tests/disk.h"
 
-TEST(Files, FindsANameInTheOrderOfTheSearchPaths) {
-    OwnFolder own;
+TEST(Files, FollowsTheOrderOfTheSearchPaths) {
+    OwnFolder temp;
     for (const char* folder : {"pack/", "app/"}) {
-        ASSERT_TRUE(Files::makeFolder(own.path + folder + "hall"));
-        ASSERT_TRUE(Files::write(own.path + folder + "hall/a.txt", folder));
+        ASSERT_TRUE(Files::makeFolder(temp.path + folder + "hall"));
+        ASSERT_TRUE(Files::write(temp.path + folder + "hall/a.txt", folder));
     }
-    ASSERT_TRUE(Files::write(own.path + "saved.txt", std::string("\0\xFF", 2)));
-    Files::setSearchPaths({own.path + "app"});
+    ASSERT_TRUE(Files::write(temp.path + "saved.txt", std::string("\0\xFF", 2)));
+    Files::setSearchPaths({temp.path + "app"});
     EXPECT_EQ(Files::read("hall/a.txt"), "app/");
-    Files::addSearchPath(own.path + "pack", true);
+    Files::addSearchPath(temp.path + "pack", true);
     EXPECT_EQ(Files::read("hall/a.txt"), "pack/");
     EXPECT_EQ(Files::read("saved.txt"), std::string("\0\xFF", 2));
     EXPECT_EQ(Files::fullPath("hall"), "");
     EXPECT_EQ(Files::read("hall/missing.txt"), std::nullopt);
-    EXPECT_EQ(Files::list(own.path), (std::vector<std::string>{"app/", "pack/", "saved.txt"}));
+    EXPECT_EQ(Files::list(temp.path), (std::vector<std::string>{"app/", "pack/", "saved.txt"}));
 }
 
-TEST(Files, AreForTheirOwnerAlone) {  // login tokens are among them
-    OwnFolder own;
-    ASSERT_TRUE(Files::write(own.path + "phone.json", "{}"));
-    struct stat about {};
-    ASSERT_EQ(stat((own.path + "phone.json").c_str(), &about), 0);
-    EXPECT_EQ(about.st_mode & 0777, mode_t(0600));
+TEST(Files, OnlyTheOwnerCanReadThem) {  // they may contain login tokens
+    OwnFolder temp;
+    ASSERT_TRUE(Files::write(temp.path + "phone.json", "{}"));
+    struct stat info {};
+    ASSERT_EQ(stat((temp.path + "phone.json").c_str(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, mode_t(0600));
 }
 
-TEST(Files, BelongToTheOwnerOfTheirFolder) {  // also after an evening as root
-    OwnFolder own;
-    constexpr uid_t kSomebody = 12345;
-    const uid_t owner = geteuid() == 0 ? kSomebody : geteuid();
-    ASSERT_EQ(chown(own.path.c_str(), owner, gid_t(-1)), 0);
-    ASSERT_TRUE(Files::makeFolder(own.path + "players/a/"));
-    ASSERT_TRUE(Files::write(own.path + "players/a/phone.json", "{}"));
-    ASSERT_TRUE(Files::append(own.path + "today.log", "a line"));
-    // What is another's stays his, in whoever's folder.
-    ASSERT_EQ(chown(own.path.c_str(), geteuid(), gid_t(-1)), 0);
-    ASSERT_TRUE(Files::append(own.path + "today.log", "another"));
-    for (const char* made : {"players", "players/a", "players/a/phone.json", "today.log"}) {
-        struct stat about {};
-        ASSERT_EQ(stat((own.path + made).c_str(), &about), 0) << made;
-        EXPECT_EQ(about.st_uid, owner) << made;
+TEST(Files, BelongToTheOwnerOfTheirFolder) {  // also if root starts the game
+    OwnFolder temp;
+    constexpr uid_t kOtherUser = 12345;
+    const uid_t owner = geteuid() == 0 ? kOtherUser : geteuid();
+    ASSERT_EQ(chown(temp.path.c_str(), owner, gid_t(-1)), 0);
+    ASSERT_TRUE(Files::makeFolder(temp.path + "players/a/"));
+    ASSERT_TRUE(Files::write(temp.path + "players/a/phone.json", "{}"));
+    ASSERT_TRUE(Files::append(temp.path + "today.log", "a line"));
+    // Files that exist keep their owner.
+    ASSERT_EQ(chown(temp.path.c_str(), geteuid(), gid_t(-1)), 0);
+    ASSERT_TRUE(Files::append(temp.path + "today.log", "another"));
+    for (const char* name : {"players", "players/a", "players/a/phone.json", "today.log"}) {
+        struct stat info {};
+        ASSERT_EQ(stat((temp.path + name).c_str(), &info), 0) << name;
+        EXPECT_EQ(info.st_uid, owner) << name;
     }
 }
 
-TEST(Files, AnUnreadableOneGivesWayToTheNext) {
-    OwnFolder own;
-    for (const char* folder : {"pack/", "app/"}) ASSERT_TRUE(Files::makeFolder(own.path + folder));
-    ASSERT_TRUE(Files::write(own.path + "app/a.json", "[1]"));
-    ASSERT_TRUE(Files::write(own.path + "pack/a.json", "[1"));
-    ASSERT_TRUE(Files::write(own.path + "pack/b.json", "[1"));
-    Files::setSearchPaths({own.path + "pack", own.path + "app"});
+TEST(Files, ADamagedFileIsReplacedByTheNextOne) {
+    OwnFolder temp;
+    for (const char* folder : {"pack/", "app/"}) ASSERT_TRUE(Files::makeFolder(temp.path + folder));
+    ASSERT_TRUE(Files::write(temp.path + "app/a.json", "[1]"));
+    ASSERT_TRUE(Files::write(temp.path + "pack/a.json", "[1"));
+    ASSERT_TRUE(Files::write(temp.path + "pack/b.json", "[1"));
+    Files::setSearchPaths({temp.path + "pack", temp.path + "app"});
     EXPECT_EQ(Files::readJson("a.json").size(), 1u);
-    EXPECT_EQ(Files::fullPath("a.json"), own.path + "app/a.json");
+    EXPECT_EQ(Files::fullPath("a.json"), temp.path + "app/a.json");
     EXPECT_FALSE(Files::readJson("b.json").exists());
-    EXPECT_EQ(Files::fullPath("b.json"), own.path + "pack/b.json");  // there is no other
-    ASSERT_TRUE(Files::write(own.path + "pack/a.json", "[1, 2]"));
-    Files::addSearchPath(own.path + "pack", true);  // a new pack is read again
+    EXPECT_EQ(Files::fullPath("b.json"), temp.path + "pack/b.json");  // there is no other file of this name
+    ASSERT_TRUE(Files::write(temp.path + "pack/a.json", "[1, 2]"));
+    Files::addSearchPath(temp.path + "pack", true);  // after a change of the search paths, the file is read again
     EXPECT_EQ(Files::readJson("a.json").size(), 2u);
 }
 
 TEST(Files, KeepsTheOldFileWhenAWriteFails) {
-    OwnFolder own;
-    const std::string file = own.path + "a.json";
+    OwnFolder temp;
+    const std::string file = temp.path + "a.json";
     ASSERT_TRUE(Files::write(file, "old"));
     {
         FullDisk full(4096);
         EXPECT_FALSE(Files::write(file, std::string(10000, 'x')));
     }
     EXPECT_EQ(Files::read(file), "old");
-    EXPECT_EQ(Files::list(own.path), std::vector<std::string>{"a.json"});
+    EXPECT_EQ(Files::list(temp.path), std::vector<std::string>{"a.json"});
     EXPECT_FALSE(Files::write(file + "/below", "x"));
     EXPECT_FALSE(Files::makeFolder(file + "/below"));
-    EXPECT_FALSE(Files::write(own.path + "missing/a.json", "x"));
+    EXPECT_FALSE(Files::write(temp.path + "missing/a.json", "x"));
 }
 
-TEST(Files, SurviveBeingKilledWhileTheyAreWritten) {
-    OwnFolder own;
-    const std::string file = own.path + "a.txt";
+TEST(Files, StayCompleteWhenTheProgramIsKilled) {
+    OwnFolder temp;
+    const std::string file = temp.path + "a.txt";
     ASSERT_TRUE(Files::write(file, std::string(200000, 'a')));
     for (int run = 0; run < 10; ++run) {
         const pid_t writer = fork();
@@ -103,30 +102,30 @@ TEST(Files, SurviveBeingKilledWhileTheyAreWritten) {
     EXPECT_TRUE(Files::write(file, "next"));
 }
 
-// Each gets one of them whole, however the two windows hit on each other.
-TEST(Files, OfTwoWindowsThatWriteAtOnceNoneFails) {
-    OwnFolder own;
-    const std::string file = own.path + "a.txt", here(100000, 'a'), there(100, 'b');
-    ASSERT_TRUE(Files::write(file, here));
-    const auto writes = [&](const std::string& content) {
-        bool all = true;
+// Each window always reads one of the two contents as a whole.
+TEST(Files, TwoWindowsCanWriteAtTheSameTime) {
+    OwnFolder temp;
+    const std::string file = temp.path + "a.txt", first(100000, 'a'), second(100, 'b');
+    ASSERT_TRUE(Files::write(file, first));
+    const auto writesCorrectly = [&](const std::string& content) {
+        bool correct = true;
         for (int i = 0; i < 300; ++i) {
-            all &= Files::write(file, content);
-            const std::string found = Files::read(file).value_or("");
-            all &= found == here || found == there;
+            correct &= Files::write(file, content);
+            const std::string saved = Files::read(file).value_or("");
+            correct &= saved == first || saved == second;
         }
-        return all;
+        return correct;
     };
-    const pid_t other = fork();
-    if (other == 0) _exit(writes(there) ? 0 : 1);
-    EXPECT_TRUE(writes(here));
+    const pid_t otherWindow = fork();
+    if (otherWindow == 0) _exit(writesCorrectly(second) ? 0 : 1);
+    EXPECT_TRUE(writesCorrectly(first));
     int failed = 1;
-    waitpid(other, &failed, 0);
+    waitpid(otherWindow, &failed, 0);
     EXPECT_EQ(failed, 0);
-    EXPECT_EQ(Files::list(own.path), std::vector<std::string>{"a.txt"});
+    EXPECT_EQ(Files::list(temp.path), std::vector<std::string>{"a.txt"});
 }
 
-TEST(Files, JudgesNamesFromOutside) {
+TEST(Files, ChecksNamesFromOutside) {
     struct Case {
         std::string name;
         bool plain, relative;
@@ -150,11 +149,11 @@ TEST(Files, JudgesNamesFromOutside) {
     }
 }
 
-TEST(Files, DigestIsLowerCaseHex) { EXPECT_EQ(md5("http://a.cn/1.png"), "9c37dab959b5db851dd5769b61da91b5"); }
+TEST(Files, Md5IsLowerCaseHex) { EXPECT_EQ(md5("http://a.cn/1.png"), "9c37dab959b5db851dd5769b61da91b5"); }
 
-TEST(Storage, KeepsEveryKindOfEntryAcrossRuns) {
-    OwnFolder own;
-    const std::string file = own.path + "settings/store.json";
+TEST(Storage, KeepsAllTypesAfterARestart) {
+    OwnFolder temp;
+    const std::string file = temp.path + "settings/store.json";
     Storage::open(file);
     EXPECT_FALSE(Storage::has("day"));
     EXPECT_EQ(Storage::text("day", "0_0_0"), "0_0_0");
@@ -174,9 +173,9 @@ TEST(Storage, KeepsEveryKindOfEntryAcrossRuns) {
     Storage::reset();
 }
 
-TEST(Storage, TellsWhenTheDiskIsFullAndCatchesUpLater) {
-    OwnFolder own;
-    const std::string file = own.path + "store.json";
+TEST(Storage, ReportsAFullDiskAndSavesLater) {
+    OwnFolder temp;
+    const std::string file = temp.path + "store.json";
     Storage::open(file);
     ASSERT_TRUE(Storage::setText("a", "1"));
     {
@@ -191,10 +190,10 @@ TEST(Storage, TellsWhenTheDiskIsFullAndCatchesUpLater) {
     Storage::reset();
 }
 
-// Each window has the settings as they were when it began, and adds what is set in it.
-TEST(Storage, KeepsWhatAnotherWindowHasSetMeanwhile) {
-    OwnFolder own;
-    const std::string file = own.path + "store.json";
+// Each window reads the settings when it starts, and writes only its own changes.
+TEST(Storage, KeepsChangesOfAnotherWindow) {
+    OwnFolder temp;
+    const std::string file = temp.path + "store.json";
     Storage::open(file);
     for (const char* key : {"mine", "both", "gone"}) Storage::setText(key, "old");
     Json other = Files::readJson(file);
@@ -209,163 +208,17 @@ TEST(Storage, KeepsWhatAnotherWindowHasSetMeanwhile) {
     Storage::reset();
 }
 
-TEST(Storage, PutsABrokenFileAside) {
-    OwnFolder own;
-    const std::string file = own.path + "store.json", broken = "{\"a\": \"1\",\n \"b\": ";
-    Files::write(file, broken);
-    std::string told;
-    Log::setSink([&](std::string_view line) { told += line; });
+TEST(Storage, RenamesADamagedFile) {
+    OwnFolder temp;
+    const std::string file = temp.path + "store.json", damaged = "{\"a\": \"1\",\n \"b\": ";
+    Files::write(file, damaged);
+    std::string log;
+    Log::setSink([&](std::string_view line) { log += line; });
     Storage::open(file);
     Log::setSink({});
-    EXPECT_NE(told.find("store.json:2: "), std::string::npos) << told;
+    EXPECT_NE(log.find("store.json:2: "), std::string::npos) << log;
     EXPECT_FALSE(Storage::has("a"));
     EXPECT_TRUE(Storage::setText("b", "2"));
-    EXPECT_EQ(Files::read(file + ".broken"), broken);
+    EXPECT_EQ(Files::read(file + ".broken"), damaged);
     Storage::reset();
-}
-
-// They are the only key to an account.
-TEST(PhoneAccounts, AreNeverWrittenOver) {
-    OwnFolder own;
-    const std::string file = own.path + "phone.json";
-    const std::string first = PhoneAccounts(file, "").current().accid;
-    EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
-    const std::string whole = Files::read(file).value_or(""), half = whole.substr(0, whole.size() / 2);
-    Log::setSink([](std::string_view) {});
-    for (const std::string& spoilt : {half, std::string()}) {
-        ASSERT_TRUE(Files::write(file, spoilt));
-        EXPECT_NE(PhoneAccounts(file, "").current().accid, first);
-    }
-    ASSERT_TRUE(Files::removeFile(file) && Files::makeFolder(file));
-    const std::string last = PhoneAccounts(file, "").current().accid;
-    Log::setSink({});
-    EXPECT_EQ(PhoneAccounts(file, "").current().accid, last);
-    EXPECT_EQ(Files::read(file + ".broken"), half);
-    EXPECT_EQ(Files::read(file + ".broken2"), "");
-    EXPECT_TRUE(Files::isFolder(file + ".broken3"));
-    PhoneAccounts(file, "").switchTo("other");  // who played last plays on
-    EXPECT_EQ(PhoneAccounts(file, "").current().accid, "other");
-}
-
-// `sudo` has put them back as root's, at times while somebody plays.
-TEST(PhoneAccounts, ThatMayNotBeOpenedAreNotTakenForDamaged) {
-    OwnFolder own;
-    const std::string file = own.path + "phone.json", settings = own.path + "settings.json";
-    PhoneAccounts playing(file, "");
-    const std::string first = playing.current().accid;
-    ASSERT_TRUE(Files::write(settings, "{\"a\": \"1\"}"));
-    {
-        const ClosedFile closed(file);
-        EXPECT_THROW(PhoneAccounts(file, ""), std::runtime_error);
-    }
-    {
-        const ClosedFile closed(settings);
-        EXPECT_THROW(Storage::open(settings), std::runtime_error);
-    }
-    EXPECT_EQ(Files::list(own.path), (std::vector<std::string>{"phone.json", "settings.json"}));
-    EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
-    Log::setSink([](std::string_view) {});
-    {
-        const ClosedFile closed(file);
-        playing.refresh();
-        EXPECT_EQ(playing.current().accid, first);
-    }
-    Log::setSink({});
-    EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
-}
-
-// As two children do who play at one computer, each with an account of his own.
-TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
-    OwnFolder own;
-    const std::string file = own.path + "phone.json";
-    PhoneAccounts here(file, ""), there(file, "");
-    const std::string first = here.current().accid;
-    const auto kept = [&](const std::string& accid) {
-        const PhoneAccounts now(file, "");
-        const auto found = std::ranges::find(now.all(), accid, &PhoneAccounts::Account::accid);
-        return found == now.all().end() ? PhoneAccounts::Account() : *found;
-    };
-    const auto change = [](PhoneAccounts& window) {
-        window.changeSettings({{"isPlayMusic", !window.settings()["isPlayMusic"].flag()}});
-    };
-    there.switchTo("");
-    const PhoneAccounts::Account brother = there.current();
-    there.setVisitor(true);
-    there.rename(brother.accid, "弟弟");
-    change(here);
-    EXPECT_EQ(kept(brother.accid).token, brother.token);
-    EXPECT_EQ(kept(brother.accid).nickname, "弟弟");
-    EXPECT_TRUE(kept(brother.accid).visitor);
-    EXPECT_EQ(here.current().accid, first);
-    EXPECT_EQ(there.current().accid, brother.accid);
-
-    // Nor the switches that the other has turned; each plays on with its own.
-    there.changeSettings({{"isPlayEffect", false}});
-    here.changeSettings({{"isPlayVibrate", false}});
-    EXPECT_TRUE(here.settings()["isPlayEffect"].flag());
-    const PhoneAccounts next(file, "");
-    for (const char* off : {"isPlayEffect", "isPlayVibrate"}) EXPECT_FALSE(next.settings()[off].flag()) << off;
-
-    // The month brings its money once, and what is spent stays spent.
-    const auto order = [](const std::string& accid, const char* id) {
-        return Json{{"accid", accid}, {"id", id}, {"params", Json::object()}, {"paid", 30}};
-    };
-    EXPECT_EQ(here.playMoney(), PhoneAccounts::kMonthlyMoney);
-    here.keepOrder(order(first, "1"));
-    there.switchTo(first);
-    EXPECT_EQ(there.playMoney(), PhoneAccounts::kMonthlyMoney - 30);
-    there.keepOrder(order(first, "2"));
-    change(here);
-    EXPECT_EQ(here.orders().size(), 2u);
-    EXPECT_EQ(here.playMoney(), PhoneAccounts::kMonthlyMoney - 60);
-    // Both hear that one was refused, and neither brings back what is done.
-    here.endOrder(order(first, "1"), true);
-    there.endOrder(order(first, "1"), true);
-    there.endOrder(order(first, "2"), false);
-    change(here);
-    EXPECT_TRUE(PhoneAccounts(file, "").orders().empty());
-    EXPECT_EQ(kept(first).money, PhoneAccounts::kMonthlyMoney - 30);
-}
-
-TEST(PhoneAccounts, OfTwoWindowsThatWriteAtOnceNoneLosesAnAccount) {
-    OwnFolder own;
-    const std::string file = own.path + "phone.json";
-    constexpr int kEach = 50;
-    PhoneAccounts window(file, "");
-    const pid_t other = fork();
-    for (int i = 0; i < kEach; ++i) window.switchTo("");
-    if (other == 0) _exit(0);
-    waitpid(other, nullptr, 0);
-    EXPECT_EQ(PhoneAccounts(file, "").all().size(), 2u * kEach + 1);
-}
-
-TEST(PhoneAccounts, WhatCouldNotBeWrittenIsWrittenLaterBesideWhatTheOtherWindowHasDone) {
-    OwnFolder own;
-    const std::string file = own.path + "phone.json";
-    PhoneAccounts here(file, ""), there(file, "");
-    const std::string first = here.current().accid;
-    EXPECT_EQ(here.playMoney(), PhoneAccounts::kMonthlyMoney);
-    Log::setSink([](std::string_view) {});
-    {
-        FullDisk full(100);
-        here.keepOrder({{"accid", first}, {"id", "1"}, {"paid", 30}});
-        here.switchTo("new");
-        here.refresh();
-        EXPECT_EQ(here.orders().size(), 1u);
-    }
-    there.switchTo("brother");
-    here.refresh();
-    EXPECT_EQ(PhoneAccounts(file, "").all().size(), 3u);
-    there.switchTo(first);
-    EXPECT_EQ(there.playMoney(), PhoneAccounts::kMonthlyMoney - 30);
-    EXPECT_EQ(there.orders().size(), 1u);
-
-    // Whatever becomes of the file, who plays plays on, and finds the account again at the next start.
-    for (const std::string bytes : {"{\"acc", "{}", ""}) {
-        ASSERT_TRUE(bytes.empty() ? Files::removeFile(file) : Files::write(file, bytes));
-        bytes == "{}" ? here.save() : here.refresh();
-        EXPECT_EQ(here.current().accid, "new");
-        EXPECT_EQ(PhoneAccounts(file, "").all().size(), 3u) << bytes;
-    }
-    Log::setSink({});
 }

@@ -1,4 +1,4 @@
-// Plain HTTP against a server on this machine that behaves and misbehaves.
+// Tests of HTTP requests to a server in the test program. The server has pages for several faults.
 #include <gtest/gtest.h>
 #include <httplib.h>
 #include <openssl/x509.h>
@@ -31,7 +31,7 @@ protected:
             });
         });
         server_.Get("/silent", [this](const auto&, auto&) {
-            for (int i = 0; i < 50 && !ending_; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            for (int i = 0; i < 50 && !stopping_; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
         });
         server_.Get("/slow", [](const auto&, auto& reply) {
             reply.set_content_provider(5, "text/plain", [](size_t, size_t, httplib::DataSink& sink) {
@@ -52,7 +52,7 @@ protected:
     }
     ~HttpClient() override {
         Http::reset();
-        ending_ = true;
+        stopping_ = true;
         server_.stop();
         thread_.join();
         Loop::reset();
@@ -60,22 +60,22 @@ protected:
 
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
 
-    HttpReply ask(HttpRequest request) {
-        std::optional<HttpReply> answer;
-        Http::send(std::move(request), [&](HttpReply reply) { answer = std::move(reply); });
-        EXPECT_FALSE(answer);
-        EXPECT_TRUE(waitUntil([&] { return answer.has_value(); }));
-        return answer.value_or(HttpReply{.status = -1});
+    HttpReply sendAndWait(HttpRequest request) {
+        std::optional<HttpReply> result;
+        Http::send(std::move(request), [&](HttpReply reply) { result = std::move(reply); });
+        EXPECT_FALSE(result);
+        EXPECT_TRUE(waitUntil([&] { return result.has_value(); }));
+        return result.value_or(HttpReply{.status = -1});
     }
 
     httplib::Server server_;
-    std::atomic<bool> ending_ = false;
+    std::atomic<bool> stopping_ = false;
     int port_ = 0;
     std::thread thread_;
 };
 }  // namespace
 
-TEST_F(HttpClient, ReportsWhatTheServerAnswered) {
+TEST_F(HttpClient, ReturnsTheServersReply) {
     struct Case {
         std::string path;
         int status;
@@ -85,7 +85,7 @@ TEST_F(HttpClient, ReportsWhatTheServerAnswered) {
                           {"/moved", 302, "Found", ""},
                           {"/missing", 404, "Not Found", "no such page"}};
     for (const Case& c : cases) {
-        const HttpReply reply = ask({.url = url(c.path)});
+        const HttpReply reply = sendAndWait({.url = url(c.path)});
         EXPECT_EQ(reply.status, c.status);
         EXPECT_EQ(reply.statusText, c.statusText);
         EXPECT_EQ(reply.body, c.body);
@@ -95,18 +95,19 @@ TEST_F(HttpClient, ReportsWhatTheServerAnswered) {
 TEST_F(HttpClient, SendsMethodHeadersAndBody) {
     for (const std::string method : {"post", "PUT", "DELETE"}) {
         const HttpReply reply =
-            ask({.method = method, .url = url("/echo"), .body = "a=1&b=2", .headers = {{"X-Mine", "7"}}});
+            sendAndWait({.method = method, .url = url("/echo"), .body = "a=1&b=2", .headers = {{"X-Mine", "7"}}});
         EXPECT_EQ(reply.body, (method == "post" ? "POST" : method) + " 7 a=1&b=2");
     }
-    EXPECT_EQ(ask({.method = "POST", .url = url("/echo")}).body, "POST  ");
+    EXPECT_EQ(sendAndWait({.method = "POST", .url = url("/echo")}).body, "POST  ");
 }
 
-// A window that is closed tells the game so, and what the game then sends still arrives.
-TEST_F(HttpClient, LastWordsArriveAndNothingElseHoldsTheEndUp) {
-    std::atomic<size_t> heard = 0;
+// When the player closes the window, the game can send a last request. It has to arrive, but the program must not wait
+// for anything else.
+TEST_F(HttpClient, SendsLastRequestsBeforeTheProgramEnds) {
+    std::atomic<size_t> receivedBytes = 0;
     server_.Post("/slowly", [&](const httplib::Request& request, httplib::Response&) {
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
-        heard = request.body.size();
+        receivedBytes = request.body.size();
     });
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;
@@ -121,15 +122,15 @@ TEST_F(HttpClient, LastWordsArriveAndNothingElseHoldsTheEndUp) {
                    {});
     });
     Http::send({.url = url("/silent")}, {});
-    for (const uint64_t first = Clock::ticks(); Clock::ticks() == first;) engine.runFrame();
-    const auto began = std::chrono::steady_clock::now();
+    for (const uint64_t startTick = Clock::ticks(); Clock::ticks() == startTick;) engine.runFrame();
+    const auto start = std::chrono::steady_clock::now();
     engine.quit(3);
     EXPECT_EQ(engine.run(), 3);
-    EXPECT_EQ(heard, 200000u);
-    EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::milliseconds(900));
+    EXPECT_EQ(receivedBytes, 200000u);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(900));
 }
 
-TEST_F(HttpClient, FailsWithStatusZero) {
+TEST_F(HttpClient, FailedRequestsHaveStatusZero) {
     const HttpRequest requests[] = {{.url = "http://127.0.0.1:1/"},
                                     {.url = "file:///etc/hostname"},
                                     {.url = "ftp://127.0.0.1/x"},
@@ -139,15 +140,15 @@ TEST_F(HttpClient, FailsWithStatusZero) {
                                     {.url = url("/long"), .limit = 200000},
                                     {.url = url("/silent"), .idleTimeoutSeconds = 1}};
     for (const HttpRequest& request : requests) {
-        const HttpReply reply = ask(request);
+        const HttpReply reply = sendAndWait(request);
         EXPECT_EQ(reply.status, 0) << request.url;
         EXPECT_EQ(reply.body, "") << request.url;
         EXPECT_FALSE(reply.statusText.empty()) << request.url;
     }
 }
 
-// Somebody in between can pose as a server, but not with a certificate that the machine trusts.
-TEST_F(HttpClient, RefusesACertificateThatNobodyVouchesFor) {
+// Somebody between the game and a server can pretend to be the server, but has no certificate that the computer trusts.
+TEST_F(HttpClient, RejectsUntrustedCertificates) {
     const std::unique_ptr<EVP_PKEY, void (*)(EVP_PKEY*)> key(EVP_EC_gen("P-256"), EVP_PKEY_free);
     const std::unique_ptr<X509, void (*)(X509*)> certificate(X509_new(), X509_free);
     X509_gmtime_adj(X509_getm_notBefore(certificate.get()), 0);
@@ -160,58 +161,59 @@ TEST_F(HttpClient, RefusesACertificateThatNobodyVouchesFor) {
     std::thread thread([&] { server.listen_after_bind(); });
     while (!server.is_running()) std::this_thread::yield();
 
-    httplib::SSLClient careless("127.0.0.1", port);
-    careless.enable_server_certificate_verification(false);
-    EXPECT_TRUE(careless.Get("/"));
-    const HttpReply reply = ask({.url = "https://127.0.0.1:" + std::to_string(port) + "/"});
+    httplib::SSLClient carelessClient("127.0.0.1", port);
+    carelessClient.enable_server_certificate_verification(false);
+    EXPECT_TRUE(carelessClient.Get("/"));
+    const HttpReply reply = sendAndWait({.url = "https://127.0.0.1:" + std::to_string(port) + "/"});
     EXPECT_EQ(reply.status, 0);
     EXPECT_EQ(reply.body, "");
     server.stop();
     thread.join();
 }
 
-TEST_F(HttpClient, AnswersManyAtOnceOnceEachAndNeverWhatWasCancelled) {
-    constexpr int kMany = 30;
-    std::map<int, int> answers;
-    double share = 0;
-    for (int i = 0; i < kMany; ++i) {
+TEST_F(HttpClient, AnswersEachRequestOnceUnlessItIsCancelled) {
+    constexpr int kRequests = 30;
+    std::map<int, int> replies;
+    double progress = 0;
+    for (int i = 0; i < kRequests; ++i) {
         const int id = Http::send(
-            {.url = url("/long")}, [&, i](HttpReply r) { answers[i] += r.ok(); }, [&](double s) { share = s; });
+            {.url = url("/long")}, [&, i](HttpReply reply) { replies[i] += reply.ok(); },
+            [&](double share) { progress = share; });
         if (i % 3 == 0) Http::cancel(id);
     }
-    EXPECT_TRUE(waitUntil([&] { return answers.size() == kMany * 2 / 3; }));
+    EXPECT_TRUE(waitUntil([&] { return replies.size() == kRequests * 2 / 3; }));
     for (int i = 0; i < 20; ++i) Loop::tick();
-    for (const auto& [i, count] : answers) EXPECT_TRUE(count == 1 && i % 3 != 0) << i;
-    EXPECT_EQ(answers.size(), size_t(kMany * 2 / 3));
-    EXPECT_GT(share, 0);
+    for (const auto& [i, count] : replies) EXPECT_TRUE(count == 1 && i % 3 != 0) << i;
+    EXPECT_EQ(replies.size(), size_t(kRequests * 2 / 3));
+    EXPECT_GT(progress, 0);
 }
 
-TEST_F(HttpClient, GivesUpOnSilenceNotOnSlownessOrWaitingForItsTurn) {
-    int good = 0, ended = 0;
+TEST_F(HttpClient, SlowAndQueuedRequestsDoNotTimeOut) {
+    int complete = 0, finished = 0;
     for (int i = 0; i < 12; ++i) {
         Http::send({.url = url("/slow"), .idleTimeoutSeconds = 1},
-                   [&](HttpReply reply) { good += reply.body == "xxxxx", ++ended; });
+                   [&](HttpReply reply) { complete += reply.body == "xxxxx", ++finished; });
     }
-    EXPECT_TRUE(waitUntil([&] { return ended == 12; }));
-    EXPECT_EQ(good, 12);
+    EXPECT_TRUE(waitUntil([&] { return finished == 12; }));
+    EXPECT_EQ(complete, 12);
 }
 
-TEST_F(HttpClient, LetsServersInTheProgramAnswerFirst) {
-    std::function<void(HttpReply)> later;
-    Http::setRoute([&](const HttpRequest& request, std::function<void(HttpReply)> answer) {
+TEST_F(HttpClient, AsksTheRouteFirst) {
+    std::function<void(HttpReply)> sendReply;
+    Http::setRoute([&](const HttpRequest& request, std::function<void(HttpReply)> callback) {
         if (request.url != "http://local/x") return false;
-        later = std::move(answer);
+        sendReply = std::move(callback);
         return true;
     });
-    std::vector<std::string> got;
-    Http::send({.url = "http://local/x"}, [&](HttpReply reply) { got.push_back(reply.body); });
-    later({.status = 200, .body = "first"});
-    later({.status = 200, .body = "second"});
-    EXPECT_TRUE(got.empty());
+    std::vector<std::string> bodies;
+    Http::send({.url = "http://local/x"}, [&](HttpReply reply) { bodies.push_back(reply.body); });
+    sendReply({.status = 200, .body = "first"});
+    sendReply({.status = 200, .body = "second"});
+    EXPECT_TRUE(bodies.empty());
     Loop::tick();
     Loop::tick();
-    EXPECT_EQ(got, std::vector<std::string>{"first"});
-    EXPECT_EQ(ask({.url = url("/missing")}).status, 404);
+    EXPECT_EQ(bodies, std::vector<std::string>{"first"});
+    EXPECT_EQ(sendAndWait({.url = url("/missing")}).status, 404);
 }
 
-TEST(Http, EscapesForAddressesAndForms) { EXPECT_EQ(Http::escape("a b&c=蛇~-_.+"), "a%20b%26c%3D%E8%9B%87~-_.%2B"); }
+TEST(Http, PercentEncodesTexts) { EXPECT_EQ(Http::escape("a b&c=蛇~-_.+"), "a%20b%26c%3D%E8%9B%87~-_.%2B"); }

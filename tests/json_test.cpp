@@ -1,4 +1,4 @@
-// Reading what servers send, and writing what they know.
+// Tests of reading, changing and writing JSON.
 #include <gtest/gtest.h>
 
 #include <ctime>
@@ -10,9 +10,10 @@ template <class T>
 concept HasMembers = requires(T value) {
     std::forward<T>(value).members();
 };
-static_assert(HasMembers<Json&> && !HasMembers<Json>);  // it would be gone before they are read
+// A temporary value would be deleted before its members are read.
+static_assert(HasMembers<Json&> && !HasMembers<Json>);
 
-TEST(Json, ReadsWithAForgivingHand) {
+TEST(Json, ReadsLeniently) {
     Json j = Json::parse(
         R"({"n":"12","f":false,"z":0,"e":"","nul":null,"l":{},"big":123456789012345678901234,"u":"\u4f60\ud83d\ude00"})");
     EXPECT_EQ(j["n"].integer(), 12);
@@ -25,7 +26,7 @@ TEST(Json, ReadsWithAForgivingHand) {
     EXPECT_EQ(Json::parse(j["big"].text()).number(), j["big"].number());
 }
 
-TEST(Json, WritesNumbersAndEmptyListsAsTheServersKnowThem) {
+TEST(Json, WritesNumbersAndEmptyListsAsServersExpect) {
     struct Case {
         Json value;
         const char* text;
@@ -43,13 +44,13 @@ TEST(Json, WritesNumbersAndEmptyListsAsTheServersKnowThem) {
         EXPECT_EQ(c.value.dump(), c.text);
 }
 
-TEST(Json, WhatDoesNotDecodeIsAbsent) {
+TEST(Json, MalformedTextIsAbsent) {
     for (const char* text :
          {"", "{", "[1,]", "{\"a\":}", "01", "nul", "{\"a\":1} x", "\"\\x\"", "-", "<html>", "\"a\nb\""})
         EXPECT_FALSE(Json::parse(text).exists()) << text;
 }
 
-TEST(Json, NestingEndsSomewhere) {
+TEST(Json, LimitsTheDepth) {
     auto nested = [](int depth) {
         std::string text = "1";
         for (int i = 0; i < depth; ++i) text = i % 2 ? "[" + text + "]" : "{\"a\":" + text + "}";
@@ -60,8 +61,8 @@ TEST(Json, NestingEndsSomewhere) {
     EXPECT_FALSE(Json::parse(std::string(100000, '[')).exists());
 }
 
-// What a stranger sends may be made to take long.
-TEST(Json, ALargeObjectIsReadAndWrittenInLinearTime) {
+// Strangers may send texts that are meant to slow the game down.
+TEST(Json, HandlesLargeObjectsInLinearTime) {
     constexpr int kMembers = 100'000;
     std::string text = "{";
     for (int i = 0; i < kMembers; ++i) text += "\"member" + std::to_string(i) + "\":" + std::to_string(i) + ",";
@@ -73,17 +74,17 @@ TEST(Json, ALargeObjectIsReadAndWrittenInLinearTime) {
     EXPECT_LT(double(std::clock() - begin) / CLOCKS_PER_SEC, 5);
 }
 
-TEST(Json, OfTwoMembersOfOneNameTheLastHoldsInTheFirstOnesPlace) {
-    std::string more;
-    for (int others : {0, 30}) {
-        while (others-- > 0) more += ",\"m" + std::to_string(others) + "\":0";
-        const Json read = Json::parse(R"({"a":1,"b":2)" + more + R"(,"a":3})");
-        EXPECT_EQ(read.dump(), R"({"a":3,"b":2)" + more + "}");
-        EXPECT_EQ(read["a"], 3);
+TEST(Json, ADuplicateNameReplacesTheFirstValue) {
+    std::string otherMembers;
+    for (int count : {0, 30}) {
+        while (count-- > 0) otherMembers += ",\"m" + std::to_string(count) + "\":0";
+        const Json json = Json::parse(R"({"a":1,"b":2)" + otherMembers + R"(,"a":3})");
+        EXPECT_EQ(json.dump(), R"({"a":3,"b":2)" + otherMembers + "}");
+        EXPECT_EQ(json["a"], 3);
     }
 }
 
-TEST(Json, CopiesAreTheirOwn) {
+TEST(Json, CopiesAreIndependent) {
     Json a = {{"list", Json::list({1, 2})}};
     Json b = a;
     b.ensure("list").push(3);
@@ -91,7 +92,7 @@ TEST(Json, CopiesAreTheirOwn) {
     EXPECT_EQ(b["list"].size(), 3u);
 }
 
-TEST(Json, RecordsAreWrittenInPlace) {
+TEST(Json, ChangesRecordsInPlace) {
     Json record;
     record.ensure("user").set("name", "小明").addTo("coins", 5).addTo("coins", -2);
     for (int id : {7, 8, 9}) record.ensure("mails").push({{"id", id}});
@@ -104,25 +105,25 @@ TEST(Json, RecordsAreWrittenInPlace) {
     record.ensure("many").erase("5");
     EXPECT_EQ(record["many"]["39"], 39);
     EXPECT_FALSE(record["many"].has("5"));
-    constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
-    EXPECT_EQ(record.set("full", kMost - 1).addTo("full", 10)["full"], kMost);
+    constexpr int64_t kLargest = std::numeric_limits<int64_t>::max();
+    EXPECT_EQ(record.set("full", kLargest - 1).addTo("full", 10)["full"], kLargest);
 }
 
-TEST(Json, AMemberGoesByItsOwnName) {
+TEST(Json, ErasesAMemberByItsOwnName) {
     Json days{{"20440", 1}, {"20441", 2}, {"20442", 3}};
     days.erase(days.members()[0].first);
     EXPECT_EQ(days.dump(), R"({"20441":2,"20442":3})");
 }
 
-TEST(Json, APartOfAFunctionsResultStays) {
-    const auto answer = [] { return Json::parse(R"({"data":{"list":[{"id":7}]}})"); };
-    const Json &item = answer()["data"]["list"][0], &same = answer().at("data.list.0");
+TEST(Json, PartsOfATemporaryValueStayValid) {
+    const auto reply = [] { return Json::parse(R"({"data":{"list":[{"id":7}]}})"); };
+    const Json &item = reply()["data"]["list"][0], &same = reply().at("data.list.0");
     EXPECT_EQ(item["id"], 7);
     EXPECT_EQ(same["id"], 7);
-    for (const Json& each : answer()["data"]["list"]) EXPECT_EQ(each["id"], 7);
+    for (const Json& each : reply()["data"]["list"]) EXPECT_EQ(each["id"], 7);
 }
 
-TEST(Json, ACopyKeepsItsValueWhenTheOriginalChangesThroughAReference) {
+TEST(Json, ACopyDoesNotChangeWithItsOriginal) {
     Json record{{"user", {{"bag", {{"coins", 5}}}}}};
     Json& bag = record.ensure("user").ensure("bag");
     const Json before = record;
@@ -130,7 +131,7 @@ TEST(Json, ACopyKeepsItsValueWhenTheOriginalChangesThroughAReference) {
     EXPECT_EQ(before["user"]["bag"]["coins"], 5);
 }
 
-TEST(Json, AReferenceIntoTheOriginalOutlivesACopy) {
+TEST(Json, ReferencesStayValidAfterACopy) {
     Json record{{"user", {{"bag", {{"coins", 5}}}}}};
     const Json& bag = record["user"]["bag"];
     {
@@ -140,7 +141,7 @@ TEST(Json, AReferenceIntoTheOriginalOutlivesACopy) {
     EXPECT_EQ(bag["coins"], 6);
 }
 
-TEST(Json, MovesWithoutCopyingItsParts) {
+TEST(Json, MovesPartsWithoutCopying) {
     Json inner{{"list", Json::list({1, 2})}};
     const Json* item = &inner["list"][0];
     Json outer{{"first", {{"second", std::move(inner)}}}};
@@ -150,14 +151,14 @@ TEST(Json, MovesWithoutCopyingItsParts) {
     EXPECT_EQ(&list[0], item);
 }
 
-TEST(Json, APartCanReplaceItsWhole) {
+TEST(Json, CanBeReplacedByItsOwnPart) {
     Json value{{"a", {{"b", Json::list({"text"})}}}};
     value = value["a"];
     value = std::move(value.ensure("b"));
     EXPECT_EQ(value.dump(), R"(["text"])");
 }
 
-TEST(Json, WhatIsWrittenStaysWhereItIsWhileMoreIsAddedBesideIt) {
+TEST(Json, ReferencesStayValidWhenPartsAreAdded) {
     Json record;
     Json& first = record.ensure("first");
     Json& list = record.ensure("list");

@@ -1,4 +1,4 @@
-// Screens from text: where things stand, what is included, what is told of mistakes.
+// Tests of layouts: positions, included layouts, animations, and reports of mistakes.
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/layout/FlowPanel.h"
@@ -11,10 +11,10 @@ namespace {
 class LayoutTest : public OnStage {
 protected:
     LayoutTest() {
-        Files::setSearchPaths({own.path});
+        Files::setSearchPaths({folder.path});
         Layouts::reset();
         Log::reset();
-        Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
+        Log::setSink([this](std::string_view line) { log += std::string(line) + "\n"; });
     }
     ~LayoutTest() override {
         Timelines::reset();
@@ -22,8 +22,8 @@ protected:
         Log::setSink({});
     }
     void write(const std::string& name, const std::string& text) {
-        Files::makeFolder(own.path + "layouts/" + name.substr(0, name.rfind('/') + 1));
-        ASSERT_TRUE(Files::write(own.path + name, text));
+        Files::makeFolder(folder.path + "layouts/" + name.substr(0, name.rfind('/') + 1));
+        ASSERT_TRUE(Files::write(folder.path + name, text));
     }
     Ref<Node> load(const std::string& content) {
         write("layouts/test.xml", content);
@@ -38,29 +38,31 @@ protected:
         return text;
     }
 
-    OwnFolder own;
-    std::string told;
+    OwnFolder folder;
+    std::string log;
 };
 }  // namespace
 
-TEST_F(LayoutTest, APackUnzippedOverAnOlderOneIsSeenAtOnce) {
+TEST_F(LayoutTest, ReadsAChangedFileAfterTheSearchPathsChange) {
     Ref<Node> before = load("<layout size=\"10 10\"/>");
     write("layouts/test.xml", "<layout size=\"20 20\"/>");
-    Files::addSearchPath(own.path, true);
+    Files::addSearchPath(folder.path, true);
     EXPECT_EQ(Layouts::load("test.csb")->width(), 20);
     EXPECT_EQ(before->width(), 10);
 }
 
-TEST_F(LayoutTest, ThingsStandWhereTheLayoutSays) {
+TEST_F(LayoutTest, PlacesElements) {
     write(
         "layouts/part.xml",
         R"(<layout size="40 20" inside="in"><node name="in" size="100% 10"/><node name="{mark=dot}" x="100%-5" size="10 10"/></layout>)");
     struct {
         const char *layout, *node, *box;
     } cases[] = {
-        {R"(<node name="a" size="100 50"/>)", "a", "50 75 100 50"},  // the middle of a parent of 200 x 200
+        // In the middle of the parent, which has 200 x 200 points.
+        {R"(<node name="a" size="100 50"/>)", "a", "50 75 100 50"},
         {R"(<node name="a" size="100 50" at="100%-60 30"/>)", "a", "90 5 100 50"},
-        {R"(<node name="a" size="100 180" above="30"/>)", "a", "50 -10 100 180"},  // comes down to leave them free
+        // Moved down until 30 points above it are visible.
+        {R"(<node name="a" size="100 180" above="30"/>)", "a", "50 -10 100 180"},
         {R"(<node name="a" size="100%-20 25%" y="0" anchor="0.5 0"/>)", "a", "10 0 180 50"},
         {R"(<node name="a" size="10 10" at="20 20" scale="2 -1"/>)", "a", "10 15 20 10"},
         {R"(<node size="100 100" at="0 0" anchor="0 0" name="out"> <node name="a" size="50% 50%"/> </node>)", "out/a",
@@ -83,13 +85,13 @@ TEST_F(LayoutTest, ThingsStandWhereTheLayoutSays) {
     };
     for (const auto& c : cases) {
         Ref<Node> layout = load("<layout size='200 200'>" + std::string(c.layout) + "</layout>");
-        ASSERT_TRUE(layout) << c.layout << told;
+        ASSERT_TRUE(layout) << c.layout << log;
         EXPECT_EQ(boxOf(layout->find(c.node)), c.box) << c.layout;
     }
-    EXPECT_EQ(told, "");
+    EXPECT_EQ(log, "");
 }
 
-TEST_F(LayoutTest, RefreshFollowsANewSizeAndRowsFollowWhatIsShown) {
+TEST_F(LayoutTest, RefreshUpdatesPositionsAndRowsSkipHiddenNodes) {
     Ref<Node> layout = load(R"(<layout size="200 100">
         <node name="close" at="100%-10 100%-10" size="20 20"/>
         <node name="wide" size="100%-40 10"> <node name="inner" size="50% 10"/> </node>
@@ -106,31 +108,31 @@ TEST_F(LayoutTest, RefreshFollowsANewSizeAndRowsFollowWhatIsShown) {
 
     root->addChild(layout);
     layout->find("r2")->setVisible(false);
-    layout->find("r1")->setScale(3);  // an animation does not push its neighbours
+    layout->find("r1")->setScale(3);  // an animation doesn't move the neighbours
     Loop::tick();
     EXPECT_EQ(layout->find("r1")->position(), (Vec2{35, 10}));
     EXPECT_EQ(layout->find("r3")->position(), (Vec2{65, 10}));
 }
 
-TEST_F(LayoutTest, ARowThatOftenMovesIsLookedAtOnceATick) {
+TEST_F(LayoutTest, ChecksEachRowOncePerTick) {
     struct Counted : FlowPanel {
-        void layoutTick() override { ++looks, FlowPanel::layoutTick(); }
-        int looks = 0;
+        void layoutTick() override { ++checks, FlowPanel::layoutTick(); }
+        int checks = 0;
     };
     auto* row = root->add<Counted>();
-    for (int i = 0; i < 5; ++i) row->reparent(root);  // as the cells of a list do
+    for (int i = 0; i < 5; ++i) row->reparent(root);  // as for the cells of a list
     Loop::tick();
-    row->looks = 0;
+    row->checks = 0;
     Loop::tick();
-    EXPECT_EQ(row->looks, 1);
+    EXPECT_EQ(row->checks, 1);
 }
 
-TEST_F(LayoutTest, RowsInRowsArePlacedInOneTick) {
+TEST_F(LayoutTest, ArrangesNestedRowsInOneTick) {
     Ref<Node> layout = load(R"(<layout size="200 100">
         <row name="outer" at="100 50"> <row name="inner"> <node name="grows" size="20 20"/> </row>
                                        <node name="last" size="20 20"/> </row> </layout>)");
     root->addChild(layout);
-    for (int size : {60, 40}) {  // the order stays from tick to tick
+    for (int size : {60, 40}) {  // twice, because the order of the work must not change
         layout->find("grows")->setSize({double(size), 20});
         Loop::tick();
         EXPECT_EQ(layout->find("outer")->width(), size + 20);
@@ -138,8 +140,8 @@ TEST_F(LayoutTest, RowsInRowsArePlacedInOneTick) {
     }
 }
 
-TEST_F(LayoutTest, OnTheDesktopKindTheyFailOutLoud) {
-    auto failure = [](auto build) -> std::string {
+TEST_F(LayoutTest, StrictModeThrowsExceptions) {
+    auto errorOf = [](auto build) -> std::string {
         try {
             build();
         } catch (const std::exception& error) {
@@ -148,14 +150,14 @@ TEST_F(LayoutTest, OnTheDesktopKindTheyFailOutLoud) {
         return "";
     };
     Layouts::strict = true;
-    EXPECT_EQ(failure([] { Layouts::load("gone.csb"); }), "ERROR lose csb url:gone.csb");
-    EXPECT_EQ(failure([this] { load("<layout><node name='title '/></layout>"); }),
+    EXPECT_EQ(errorOf([] { Layouts::load("gone.csb"); }), "ERROR lose csb url:gone.csb");
+    EXPECT_EQ(errorOf([this] { load("<layout><node name='title '/></layout>"); }),
               "名字两边有空格,容易出现问题:title ");
-    EXPECT_EQ(failure([this] { load("<layout><node name=' '/></layout>"); }), "");
+    EXPECT_EQ(errorOf([this] { load("<layout><node name=' '/></layout>"); }), "");
     Layouts::strict = false;
 }
 
-TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
+TEST_F(LayoutTest, ReportsMistakesWithTheirLine) {
     write("layouts/part.xml", "<layout/>");
     write("layouts/loop.xml", "<layout>\n<use layout='loop'/></layout>");
     struct {
@@ -179,23 +181,23 @@ TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
         {"<clip frames='9'><scale ease='fast'>0: 5</scale></clip>", "test.xml:2: there is no easing \"fast\""},
     };
     for (const auto& c : cases) {
-        told.clear();
+        log.clear();
         Log::reset();
         Ref<Node> layout = load("<layout>\n" + std::string(c.layout) + "<node name='rest'/></layout>");
-        ASSERT_TRUE(layout) << c.layout << told;
+        ASSERT_TRUE(layout) << c.layout << log;
         EXPECT_TRUE(layout->find("rest")) << c.layout;
-        EXPECT_NE(told.find(c.message), told.npos) << c.layout << " told: " << told;
-        EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 1) << told;
+        EXPECT_NE(log.find(c.message), log.npos) << c.layout << " told: " << log;
+        EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 1) << log;
     }
 
-    told.clear();
+    log.clear();
     EXPECT_FALSE(load("<layout>\n<node>\n</layout>"));
-    EXPECT_NE(told.find("test.xml:3: "), told.npos) << told;
+    EXPECT_NE(log.find("test.xml:3: "), log.npos) << log;
     EXPECT_FALSE(Layouts::load("absent"));
-    EXPECT_NE(told.find("absent"), told.npos);
+    EXPECT_NE(log.find("absent"), log.npos);
 }
 
-TEST_F(LayoutTest, LoadsTheSheetsThatItNames) {
+TEST_F(LayoutTest, LoadsItsSpriteSheets) {
     write(
         "pictures.json",
         R"({"sheets": {"some/sheet": ["dot"]}, "pictures": {"dot": {"size": [8, 8], "circle": [4, 4, 4], "fill": "#FF0000"}}})");
@@ -206,7 +208,7 @@ TEST_F(LayoutTest, LoadsTheSheetsThatItNames) {
     Pictures::reset();
 }
 
-TEST_F(LayoutTest, WhatMovesByItselfGoesOnBesideOtherClips) {
+TEST_F(LayoutTest, AutomaticClipsContinueBesideOthers) {
     root->addChild(load(
         R"(<layout size="100 100"> <node name="a" size="10 10"/> <node name="b" size="10 10"/> <node name="c" size="10 10"/>
         <clip name="one" frames="100" auto="true"> <rotate node="a">0: 0  100: 100</rotate> </clip>
@@ -216,38 +218,38 @@ TEST_F(LayoutTest, WhatMovesByItselfGoesOnBesideOtherClips) {
     Timelines::play(screen, "test", "played");
     for (int i = 0; i < 20; ++i) Loop::tick();
     EXPECT_NEAR(screen->find("a")->rotation(), 20, 1);
-    EXPECT_EQ(screen->find("b")->rotation(), -10);  // two clips can't turn it
+    EXPECT_EQ(screen->find("b")->rotation(), -10);  // only the clip that was played last rotates it
 }
 
-TEST_F(LayoutTest, ClipsEndExactlyAndLeaveTheLastFrame) {
+TEST_F(LayoutTest, ClipsEndOnTimeAndKeepTheirLastFrame) {
     root->addChild(load(R"(<layout size="100 100"> <node name="a" size="10 10"/>
         <clip frames="30"> <move node="a">0: 0 0  30: 100% 50</move> <scale node="a" ease="in2">0: 1  10: 3</scale> </clip>
         <clip name="second" frames="10 13"> <rotate>10: 5  13: 8</rotate> </clip> </layout>)"));
     Node* screen = root->child("");
     Node* a = screen->find("a");
-    std::string heard;
-    auto at = [&](const char* what) {
-        return [&, what] { heard += std::string(what) + std::to_string(Clock::ticks()) + " "; };
+    std::string calls;
+    auto noteTick = [&](const char* name) {
+        return [&, name] { calls += std::string(name) + std::to_string(Clock::ticks()) + " "; };
     };
     uint64_t start = Clock::ticks();
-    Timelines::play(screen, "test", "animation0", false, at("end"));
-    Timelines::play(a, "test", "nothing", false, at("missing"));
+    Timelines::play(screen, "test", "animation0", false, noteTick("end"));
+    Timelines::play(a, "test", "nothing", false, noteTick("missing"));
     EXPECT_EQ(a->position(), (Vec2{0, 0}));
     for (int i = 0; i < 15; ++i) Loop::tick();
     EXPECT_NEAR(a->x(), 50, 1e-9);
     EXPECT_EQ(a->scaleX(), 3);
     for (int i = 0; i < 20; ++i) Loop::tick();
-    EXPECT_EQ(heard, "missing" + std::to_string(start + 1) + " end" + std::to_string(start + 30) + " ");
+    EXPECT_EQ(calls, "missing" + std::to_string(start + 1) + " end" + std::to_string(start + 30) + " ");
     EXPECT_EQ(a->position(), (Vec2{100, 50}));
     EXPECT_FALSE(Timelines::isPlaying(screen));
 
-    heard.clear();
-    Timelines::play(screen, "test", "second", true, at("never"));
+    calls.clear();
+    Timelines::play(screen, "test", "second", true, noteTick("never"));
     for (int i = 0; i < 7; ++i) Loop::tick();
     EXPECT_NEAR(screen->rotation(), 6, 1e-9);
-    Timelines::play(screen, "test", "animation0", false, at("never"));
+    Timelines::play(screen, "test", "animation0", false, noteTick("never"));
     Loop::tick();
     screen->remove();
     for (int i = 0; i < 40; ++i) Loop::tick();
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(calls, "");
 }

@@ -437,7 +437,7 @@ TEST_F(PeriodEnds, TitlesAndFramesForPlacesNeedNoClaim) {
     account().ensure("rank").set("stars", 60);
     account().ensure("progress").set("teamMatches", 3);
     ask("refresh_hall");
-    // The seconds for which the player still has it; -1: forever, -2: it is not on the list.
+    // Returns for how many seconds the player still has an item. -1: forever; -2: the item is not on the list.
     auto secondsLeft = [this](const char* link, int id) {
         const Json list = ask(link)["data"]["list"];
         for (const Json& row : list)

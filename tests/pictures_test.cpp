@@ -136,7 +136,7 @@ TEST_F(PicturesTest, ReportsAMalformedPictureAndShowsTheOthers) {
         {R"("bad": {"draw": [{"picture": "bad"}]},)",
          "pictures.json:3: the picture \"bad\": it needs the picture \"bad\""},
         {R"("bad": {"rund": [0, 0, 80, 80]},)", "pictures.json:3: the picture \"bad\": no known piece"},
-        {R"("b_{1,2}": {"emoji": "🎁"}, "b_{1,2}": {"emoji": "💎"},)", "the picture \"b_{1,2}\" already stands in"},
+        {R"("b_{1,2}": {"emoji": "🎁"}, "b_{1,2}": {"emoji": "💎"},)", "the picture \"b_{1,2}\" is already declared in"},
     };
     for (const Case& c : cases) {
         warnings.clear();
@@ -419,7 +419,7 @@ TEST_F(DrawingTest, ReportsMalformedPartsAndShowsTheOthers) {
     const Case cases[] = {
         {"<g id='bad' data-box='0 0 8 8'>\n<rect\n</g>", "den.svg:", false},
         {"\n<g id='bad' data-box='0 0 wide 8'/>\n" + good, "den.svg:3: the box of \"bad\"", true},
-        {good + "\n" + good, "den.svg:3: \"good\" is there twice", true},
+        {good + "\n" + good, "den.svg:3: \"good\" appears twice", true},
     };
     for (const Case& c : cases) {
         warnings.clear();

@@ -76,7 +76,7 @@ TEST_F(PrizeWheel, FlashesAtMostThreeTimesASecond) {
             turn.upright = true;
             turnWheel(addWheel(prizes), turn);
             std::vector<int> flashes;  // the ticks in which the place became bright again
-            double extreme = 0;        // of the brightness since the last change
+            double extreme = 0;        // the highest or lowest brightness since the last change
             bool bright = false;
             for (int tick = 0; tick < turn.seconds * 60 + 2; ++tick) {
                 ticks(1);

@@ -10,6 +10,7 @@ protected:
     std::string log;
 };
 
+// Logs "+name" when it enters the scene, and "-name" when it exits. A "!" follows if it is still valid then.
 struct Probe : Node {
     Probe(std::string& log, std::string name) : log(log) { setName(std::move(name)); }
     void onEnter() override { log += "+" + name(); }

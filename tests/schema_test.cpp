@@ -1,10 +1,10 @@
-// Protocol-buffer messages of a schema that is read at run time.
+// Tests of protocol-buffer messages whose schema is read at run time.
 #include <gtest/gtest.h>
 
 #include "engine/io/Schema.h"
 
 namespace {
-constexpr std::string_view kText = R"(
+constexpr std::string_view kSchema = R"(
 syntax = "proto3";
 package cs;
 enum MsgId { ID_None = 0; ID_LoginIn = 1001; ID_Bag = 1002; }
@@ -23,38 +23,38 @@ message BagResp {
 )";
 }
 
-TEST(Schema, KeepsEveryKindOfFieldOnItsWayThroughBytes) {
-    const auto schema = Schema::parse(kText);
+TEST(Schema, EncodesAndDecodesAllTypes) {
+    const auto schema = Schema::parse(kSchema);
     ASSERT_TRUE(schema);
     EXPECT_EQ(schema->enums().dump(),
               R"({"MsgId":{"ID_None":0,"ID_LoginIn":1001,"ID_Bag":1002},"Other":{"ID_Zero":0,"ID_Chat":3001}})");
-    const Json sent = {{"items", Json::list({Json{{"id", 7}, {"num", int64_t(9007199254740993)}}, Json{{"id", 8}}})},
-                       {"counts", {{"gold", 5}}},
-                       {"owner_id", "18446744073709551615"},
-                       {"seal", "AP8="},
-                       {"from", 1002},
-                       {"marks", Json::list()},
-                       {"name", "小蛇\n\"一\""},
-                       {"rate", 0.25},
-                       {"unknown", 1}};
+    const Json value = {{"items", Json::list({Json{{"id", 7}, {"num", int64_t(9007199254740993)}}, Json{{"id", 8}}})},
+                        {"counts", {{"gold", 5}}},
+                        {"owner_id", "18446744073709551615"},
+                        {"seal", "AP8="},
+                        {"from", 1002},
+                        {"marks", Json::list()},
+                        {"name", "小蛇\n\"一\""},
+                        {"rate", 0.25},
+                        {"unknown", 1}};
     std::string bytes;
-    ASSERT_TRUE(schema->encode("cs.BagResp", sent, bytes));
-    const Json got = schema->decode("cs.BagResp", bytes);
-    EXPECT_EQ(got["items"].size(), 2u);
-    EXPECT_EQ(got["items"][0]["num"].integer(), 9007199254740993);
-    EXPECT_FALSE(got["items"][1].has("num"));
-    EXPECT_EQ(got["counts"]["gold"].integer(), 5);
-    EXPECT_EQ(got["owner_id"].text(), "18446744073709551615");
-    EXPECT_EQ(got["from"].integer(), 1002);
-    EXPECT_EQ(got["name"].text(), "小蛇\n\"一\"");
-    EXPECT_EQ(got["rate"].number(), 0.25);
-    EXPECT_FALSE(got.has("marks"));
+    ASSERT_TRUE(schema->encode("cs.BagResp", value, bytes));
+    const Json decoded = schema->decode("cs.BagResp", bytes);
+    EXPECT_EQ(decoded["items"].size(), 2u);
+    EXPECT_EQ(decoded["items"][0]["num"].integer(), 9007199254740993);
+    EXPECT_FALSE(decoded["items"][1].has("num"));
+    EXPECT_EQ(decoded["counts"]["gold"].integer(), 5);
+    EXPECT_EQ(decoded["owner_id"].text(), "18446744073709551615");
+    EXPECT_EQ(decoded["from"].integer(), 1002);
+    EXPECT_EQ(decoded["name"].text(), "小蛇\n\"一\"");
+    EXPECT_EQ(decoded["rate"].number(), 0.25);
+    EXPECT_FALSE(decoded.has("marks"));
     EXPECT_NE(bytes.find(std::string("\0\xFF", 2)), bytes.npos);
-    EXPECT_EQ(got["seal"].text(), "AP8=");
+    EXPECT_EQ(decoded["seal"].text(), "AP8=");
 }
 
-TEST(Schema, AnswersAbsentForWhatDoesNotDecode) {
-    const auto schema = Schema::parse(kText);
+TEST(Schema, FailsForMalformedOrUnknownMessages) {
+    const auto schema = Schema::parse(kSchema);
     ASSERT_TRUE(schema);
     EXPECT_FALSE(schema->decode("cs.BagResp", "\x0A\x7F short").exists());
     EXPECT_FALSE(schema->decode("cs.Missing", "").exists());
@@ -64,7 +64,7 @@ TEST(Schema, AnswersAbsentForWhatDoesNotDecode) {
     EXPECT_FALSE(schema->encode("cs.Missing", Json::object(), bytes));
 }
 
-TEST(Schema, SaysWhereItsTextIsWrong) {
+TEST(Schema, ReportsErrorsInTheSchema) {
     std::string error;
     EXPECT_FALSE(Schema::parse("syntax = \"proto3\";\nmessage A { int32 }", &error));
     EXPECT_NE(error.find("line 2"), error.npos) << error;

@@ -525,10 +525,6 @@ TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
 // --- Tables
 
 namespace {
-struct CountingCell : TableCell {
-    int filled = 0;
-};
-
 // Counts the cells that it creates and fills.
 struct TestRows : TableView::Owner {
     explicit TestRows(TableView* table, int count, Size cell = {100, 50}) : table(table), rows(count) {
@@ -537,11 +533,10 @@ struct TestRows : TableView::Owner {
         TableView::Owner::cell = [this](int index) {
             Ref<TableCell> cell = this->table->dequeueCell();
             if (!cell) {
-                cell = make<CountingCell>();
+                cell = make<TableCell>();
                 cell->add<Node>()->setName("label");
                 ++created;
             }
-            ++static_cast<CountingCell&>(*cell).filled;
             ++filled;
             cell->setTag(index);
             return cell;

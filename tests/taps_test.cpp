@@ -1,4 +1,4 @@
-// Whatever a player taps, something answers: a window, a match, a page of the phone, or a line that says why not.
+// Tests that each tap in the hall has a visible effect, and that a second tap by mistake costs nothing.
 
 #include "driver/Finder.h"
 #include "server/Calendar.h"
@@ -13,9 +13,9 @@ class TapsTest : public LoggedIn {
 protected:
     HallPanel& hall() { return *HallPanel::current(); }
 
-    // The hall as it is with nothing over it.
-    void tidy() {
-        driver.wait(1.5);  // what is still on its way
+    // Closes everything that covers the hall, and shows all its buttons.
+    void resetHall() {
+        driver.wait(1.5);  // for requests that have not been answered yet
         house.runOnServer([](LocalServer& server) { server.clearScripts(); });
         if (house.state() != "hall") {
             EXPECT_TRUE(driver.waitUntil([] { return MainScene::status != MainScene::skip; }));
@@ -35,88 +35,88 @@ protected:
         driver.wait(1);
         house.sent();
     }
-    bool answered() {
+    bool hasEffect() {
         return house.state() != "hall" || !Panels::layer()->children().empty() || driver.shown("TipPanel") ||
                driver.shown("DialogPanel") || house.takeSent("phone goToSetting") ||
                house.takeSent("phone bind_Account") || MainScene::root()->children().size() > 1;
     }
 };
 
-TEST_F(TapsTest, EverythingInTheHallAnswers) {
+TEST_F(TapsTest, EachTapInTheHallHasAnEffect) {
     PD::specialGiftBagData = {{"id", 1}};
-    tidy();
+    resetHall();
     std::vector<std::string> names;
     for (Node* node : Finder::touchables())
         if (node->isPartOf(&hall()) && Finder::tapPoint(*node)) names.push_back(Finder::path(*node));
     EXPECT_GE(names.size(), 33u);
     for (const std::string& name : names) {
         EXPECT_TRUE(driver.tap(name)) << driver.why();
-        EXPECT_TRUE(driver.waitUntil([this] { return answered(); }, 1.5)) << name << " says nothing";
-        tidy();
+        EXPECT_TRUE(driver.waitUntil([this] { return hasEffect(); }, 1.5)) << name << " says nothing";
+        resetHall();
     }
 }
 
-TEST_F(TapsTest, ADoubleClickOnTheMeleeBeginsNoMatchThatNobodyChose) {
+TEST_F(TapsTest, ADoubleClickOnTheMeleeStartsNoMatch) {
     change([](Json& account) { account.ensure("melee").set("won", 1); });
-    for (double later : {0.05, 0.2, 0.35}) {
-        tidy();
-        const Node& way = *driver.node("modeDld");
-        const Vec2 there = way.worldPoint({way.width() / 2, way.height() / 2});
-        driver.tapAt(there);
-        driver.wait(later);
-        driver.tapAt(there);
+    for (double seconds : {0.05, 0.2, 0.35}) {
+        resetHall();
+        const Node& button = *driver.node("modeDld");
+        const Vec2 point = button.worldPoint({button.width() / 2, button.height() / 2});
+        driver.tapAt(point);
+        driver.wait(seconds);
+        driver.tapAt(point);
         driver.wait(2);
-        EXPECT_EQ(house.state(), "hall") << later;
+        EXPECT_EQ(house.state(), "hall") << seconds;
         EXPECT_TRUE(driver.shown("ScuffleDifficultyPanel"));
     }
     tap("go");
     EXPECT_TRUE(driver.waitUntil([this] { return house.state() != "hall"; }));
 }
 
-// The next task moves up, and its way into a match lies where the claim was.
-TEST_F(TapsTest, ADoubleTapOnAClaimBeginsNoMatch) {
-    struct Place {
-        const char *panel, *way, *list, *claim;
+// The next task moves up. Its button starts a match, and is now where the claim button was.
+TEST_F(TapsTest, ADoubleTapOnAClaimStartsNoMatch) {
+    struct Case {
+        const char *panel, *tab, *list, *claim;
     };
-    for (const Place& place : {Place{"snakeCarnival", "Button_tab_4", "snakeCarnivalTask", "item_3/Button_lingqu"},
-                               Place{"LuckHousePanel", "Image_coinBg", "LHTaskPanel", "task_1/Button_get"}}) {
-        Vec2 there;
-        for (double later : {0.3, 0.6, 0.9}) {
-            SCOPED_TRACE(place.list + std::string(", after ") + std::to_string(later));
-            tidy();
+    for (const Case& testCase : {Case{"snakeCarnival", "Button_tab_4", "snakeCarnivalTask", "item_3/Button_lingqu"},
+                                 Case{"LuckHousePanel", "Image_coinBg", "LHTaskPanel", "task_1/Button_get"}}) {
+        Vec2 point;
+        for (double seconds : {0.3, 0.6, 0.9}) {
+            SCOPED_TRACE(testCase.list + std::string(", after ") + std::to_string(seconds));
+            resetHall();
             change([](Json& account) {
                 const Json today{{"day", gameDay(Clock::millis())}, {"from", {{"1", -1}}}, {"endless", 1}};
                 account.set("carnival", today).ensure("divination").set("today", today);
             });
-            Panels::open(place.panel);
+            Panels::open(testCase.panel);
             driver.wait(1.5);
-            tap(place.way);
+            tap(testCase.tab);
             driver.wait(1.5);
-            ASSERT_TRUE(driver.shown(place.claim));
-            there = Finder::middle(*driver.node(place.claim));
-            driver.tapAt(there);
-            driver.wait(later);
-            driver.tapAt(there);
+            ASSERT_TRUE(driver.shown(testCase.claim));
+            point = Finder::middle(*driver.node(testCase.claim));
+            driver.tapAt(point);
+            driver.wait(seconds);
+            driver.tapAt(point);
             driver.wait(1.5);
             EXPECT_EQ(house.state(), "hall");
-            EXPECT_TRUE(driver.shown(place.list));
+            EXPECT_TRUE(driver.shown(testCase.list));
         }
-        driver.tapAt(there);  // who means it isn't held up
+        driver.tapAt(point);  // a tap after a pause does start the match
         EXPECT_TRUE(driver.waitUntil([this] { return house.state() != "hall"; }));
     }
 }
 
-TEST_F(TapsTest, ADoubleClickReadsWhatAPrizeIsAndBuysNothingAsItCloses) {
-    tidy();
+TEST_F(TapsTest, ADoubleClickOnAPrizeBuysNothing) {
+    resetHall();
     Panels::open("LuckyXunbaoPanel");
     driver.wait(2);
     ASSERT_TRUE(driver.shown("btn_buy_1"));
     const Vec2 prize = Finder::middle(*driver.node("big_small_item_3")),
                buy = Finder::middle(*driver.node("btn_buy_1"));
-    auto doubleClick = [this](Vec2 there) {
-        driver.tapAt(there);
+    auto doubleClick = [this](Vec2 point) {
+        driver.tapAt(point);
         driver.wait(0.15);
-        driver.tapAt(there);
+        driver.tapAt(point);
         driver.wait(0.5);
     };
     doubleClick(prize);
@@ -125,56 +125,56 @@ TEST_F(TapsTest, ADoubleClickReadsWhatAPrizeIsAndBuysNothingAsItCloses) {
     doubleClick(buy);
     EXPECT_FALSE(driver.shown("awardDetail"));
     EXPECT_FALSE(house.takeSent("luck_lottery_lottery"));
-    driver.tapAt(buy);  // who means it isn't held up for long
+    driver.tapAt(buy);  // a tap after a pause does buy
     driver.wait(0.5);
     EXPECT_TRUE(house.takeSent("luck_lottery_lottery"));
 }
 
-// So that a finger that trembles buys once.
-TEST_F(TapsTest, AButtonWithAPriceInMoneyIsKnownToCost) {
-    tidy();
-    for (const auto& [panel, buys, closes] :
+// The rule against accidental taps depends on this (TapWindow.h).
+TEST_F(TapsTest, PricesInMoneyCountAsCostly) {
+    resetHall();
+    for (const auto& [panel, buyName, closeName] :
          {std::tuple{"ShopPanel", "pack_3/buyBtn", "close"}, {"BuyPassPort", "buyBtn", "btn_close"}}) {
         SCOPED_TRACE(panel);
         BaseGame* window = Panels::open(panel);
         ASSERT_TRUE(window);
         driver.wait(1.5);
-        Node *button = window->find(buys), *way = window->find(closes);
-        ASSERT_TRUE(button && way);
-        EXPECT_TRUE(window->isCostly(*button));
-        EXPECT_FALSE(window->isCostly(*way));
+        Node *buyButton = window->find(buyName), *closeButton = window->find(closeName);
+        ASSERT_TRUE(buyButton && closeButton);
+        EXPECT_TRUE(window->isCostly(*buyButton));
+        EXPECT_FALSE(window->isCostly(*closeButton));
         window->remove();
     }
 }
 
-TEST_F(TapsTest, WhatIsStillToComeSaysSoAndCallsNobody) {
+TEST_F(TapsTest, MissingScreensShowAToastAndNoRedDots) {
     EXPECT_EQ(Panels::open("NeverBuiltPanel"), nullptr);
     driver.wait(0.1);
     EXPECT_EQ(driver.text("TipPanel"), "敬请期待");
-    tidy();
-    EXPECT_EQ(Panels::create("NeverBuiltPanel"), nullptr);  // nobody has asked
+    resetHall();
+    EXPECT_EQ(Panels::create("NeverBuiltPanel"), nullptr);  // only `open` shows the toast
     driver.wait(0.1);
     EXPECT_FALSE(driver.shown("TipPanel"));
 
-    auto lightAll = [&] {
+    auto showAllDots = [&] {
         for (const auto* rows : {&kEntrances, &kCornerEntrances})
             for (const Entrance& row : *rows) hall().showDot(row.node, true);
         for (int tag = ButtonBar::family; tag <= ButtonBar::manghe; ++tag)
             hall().bar.setRBBtnRedPoingVisible(tag, true);
     };
-    lightAll();
-    int calling = 0;
+    showAllDots();
+    int visibleDots = 0;
     auto check = [&](const Entrance& row, const char* button) {
         const ByName parts = hall().button(button);
-        for (const char* mark : {"redpoint", "Image_newState", "Image_new"}) {
-            Node* dot = parts.maybe(mark);
-            if (dot && dot->visible()) ++calling;
+        for (const char* dotName : {"redpoint", "Image_newState", "Image_new"}) {
+            Node* dot = parts.maybe(dotName);
+            if (dot && dot->visible()) ++visibleDots;
             EXPECT_TRUE(!row.panel || Panels::has(row.panel) || !dot || !dot->visible()) << button;
         }
     };
     for (const auto* rows : {&kEntrances, &kCornerEntrances})
         for (const Entrance& row : *rows) check(row, row.node);
     for (const BarEntrance& row : kBarEntrances) check(row.way, row.name);
-    EXPECT_GE(calling, 3);  // those with a screen do: the mail, the bag, the sign-in
+    EXPECT_GE(visibleDots, 3);  // entrances with a screen show their dots: the mail, the bag, the sign-in
 }
 }  // namespace

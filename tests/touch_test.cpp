@@ -1,4 +1,4 @@
-// Who hears a touch or a key, and what of it.
+// Tests of touches, clicks, drags, the mouse wheel and keys.
 #include <stdexcept>
 
 #include "engine/base/Guard.h"
@@ -8,8 +8,8 @@
 #include "tests/on_stage.h"
 
 namespace {
-// Notes what nodes hear, as "name+" began, "name~" moved, "name." ended, "name!" cancelled, "name*" clicked.
-class Touching : public OnStage {
+// Notes the events of nodes: "name+" began, "name~" moved, "name." ended, "name!" cancelled, "name*" clicked.
+class TouchTest : public OnStage {
 protected:
     Node* place(Node* node, const std::string& name, Rect where) {
         node->setName(name);
@@ -25,24 +25,29 @@ protected:
         return node;
     }
     TouchListener listener(const std::string& name, bool claims = true, bool swallow = false) {
-        return {.began = [=, this](const Touch&) { return note(name + "+"), claims; },
+        return {.began =
+                    [=, this](const Touch&) {
+                        note(name + "+");
+                        return claims;
+                    },
                 .moved = [=, this](const Touch&) { note(name + "~"); },
                 .ended = [=, this](const Touch&) { note(name + "."); },
                 .cancelled = [=, this](const Touch&) { note(name + "!"); },
                 .swallow = swallow};
     }
-    void note(const std::string& what) { heard += heard.empty() ? what : " " + what; }
-    std::string told() { return std::exchange(heard, {}); }
+    void note(const std::string& what) { notes += notes.empty() ? what : " " + what; }
+    std::string takeNotes() { return std::exchange(notes, {}); }
 
-    std::string tapped(Vec2 point) {
+    std::string notesOfTap(Vec2 point) {
         tap(point);
-        return told();
+        return takeNotes();
     }
 
-    std::string heard;
-    std::function<void(std::string)> noting = [this](const std::string& what) { note(what); };
+    std::string notes;
+    std::function<void(std::string)> noteFunction = [this](const std::string& what) { note(what); };
 };
 
+// A drag area that notes its events: "name<" drag began, "name>" drag ended, "name>!" drag cancelled, "name*" tapped.
 struct Area : Node, DragArea {
     Area(std::function<void(std::string)> note, Vec2 axis) : note(std::move(note)), axis(axis) {
         registerDragArea(this);
@@ -59,8 +64,8 @@ struct Area : Node, DragArea {
         if (touch.tap) note(name() + "*");
     }
     std::optional<Vec2> wheelDistance(Vec2 notches) override {
-        const Vec2 way{-100 * notches.x * axis.x, 100 * notches.y * axis.y};
-        return way == Vec2{} ? std::optional<Vec2>{} : way;
+        const Vec2 distance{-100 * notches.x * axis.x, 100 * notches.y * axis.y};
+        return distance == Vec2{} ? std::optional<Vec2>{} : distance;
     }
     std::function<void(std::string)> note;
     Vec2 axis, offset;
@@ -73,86 +78,87 @@ struct Window : Node, TapWindow {
 struct Description : Node, InfoWindow {};
 }  // namespace
 
-TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
-    const Vec2 here{50, 50}, beside{80, 50}, elsewhere{150, 50};
+TEST_F(TouchTest, BlocksASecondTapOnAnotherWindow) {
+    const Vec2 here{50, 50}, nearby{80, 50}, elsewhere{150, 50};
     auto* shop = root->add<Window>();
     widget("buy", {0, 0, 100, 100}, shop)->setFinal(true);
     widget("other", {100, 0, 100, 100}, shop);
     auto* reward = root->add<Window>();
     widget("ok", {0, 0, 100, 100}, reward)->onClick([&] { note("ok*"), reward->remove(); });
 
-    EXPECT_EQ(tapped(here), "ok+ ok. ok*");
+    EXPECT_EQ(notesOfTap(here), "ok+ ok. ok*");
     ticks(10);
-    EXPECT_EQ(tapped(elsewhere), "other+ other. other*");
-    for (int i = 0; i < 4; ++i) {  // touches are told, clicks held back: for a second, however many come
-        EXPECT_EQ(tapped(beside), "buy+ buy.");
+    EXPECT_EQ(notesOfTap(elsewhere), "other+ other. other*");
+    for (int i = 0; i < 4; ++i) {  // touches arrive, but clicks are blocked for a second, however many there are
+        EXPECT_EQ(notesOfTap(nearby), "buy+ buy.");
         EXPECT_EQ(Input::isClickBlocked(here), true);
         ticks(8);
     }
     ticks(10);
-    EXPECT_EQ(tapped(here), "buy+ buy. buy*");
-    EXPECT_EQ(tapped(here), "buy+ buy. buy*");  // in one window as quickly as one likes
+    EXPECT_EQ(notesOfTap(here), "buy+ buy. buy*");
+    EXPECT_EQ(notesOfTap(here), "buy+ buy. buy*");  // in the same window, nothing is blocked
 
-    // The question about a price waits less, and so does what costs nothing.
+    // A window that asks about a price is blocked for a shorter time, and so is everything that costs nothing.
     auto* question = root->add<Window>();
     widget("yes", {0, 0, 100, 100}, question)->setFinal(true);
-    EXPECT_EQ(tapped(here), "yes+ yes.");
+    EXPECT_EQ(notesOfTap(here), "yes+ yes.");
     ticks(24);
-    EXPECT_EQ(tapped(here), "yes+ yes. yes*");
+    EXPECT_EQ(notesOfTap(here), "yes+ yes. yes*");
     question->remove();
     shop->child("buy")->setFinal(false);
-    EXPECT_EQ(tapped(here), "buy+ buy.");
+    EXPECT_EQ(notesOfTap(here), "buy+ buy.");
     ticks(24);
-    EXPECT_EQ(tapped(here), "buy+ buy. buy*");
+    EXPECT_EQ(notesOfTap(here), "buy+ buy. buy*");
 
-    auto* page = root->add<Window>();  // it costs something, and nobody has asked for that
+    auto* page = root->add<Window>();  // this one costs something, but the last click was not on a price
     widget("next", {0, 0, 100, 100}, page)->setFinal(true);
     ticks(24);
-    EXPECT_EQ(tapped(here), "next+ next.");
+    EXPECT_EQ(notesOfTap(here), "next+ next.");
     ticks(40);
-    EXPECT_EQ(tapped(here), "next+ next. next*");
+    EXPECT_EQ(notesOfTap(here), "next+ next. next*");
 
-    ticks(70);  // it was free, and what the same button sells next is another thing
+    ticks(70);  // the last click was on something free, but now the button sells something
     page->child("next")->setFinal(false);
     page->child("next")->onClick(
         [&] { note("next*"), Input::blockCostlyClicks(), page->child("next")->setFinal(true); });
-    EXPECT_EQ(tapped(here), "next+ next. next*");
+    EXPECT_EQ(notesOfTap(here), "next+ next. next*");
     ticks(40);
-    EXPECT_EQ(tapped(here), "next+ next.");
+    EXPECT_EQ(notesOfTap(here), "next+ next.");
     ticks(30);
-    EXPECT_EQ(tapped(here), "next+ next. next*");
+    EXPECT_EQ(notesOfTap(here), "next+ next. next*");
 
-    Loop::openPage([](double) {});  // under one of the phone's, the game's time stands still
+    Loop::openPage([](double) {});  // the rule also holds while a page of the phone is open and the game is paused
     widget("cancel", {0, 0, 100, 100}, root->add<Window>());
-    EXPECT_EQ(tapped(here), "cancel+ cancel.");
+    EXPECT_EQ(notesOfTap(here), "cancel+ cancel.");
     ticks(24);
-    EXPECT_EQ(tapped(here), "cancel+ cancel. cancel*");
+    EXPECT_EQ(notesOfTap(here), "cancel+ cancel. cancel*");
     Loop::closePage();
 }
 
-TEST_F(Touching, WhatOnlyTellsSomethingHoldsPricesBackForAMomentOnly) {
+TEST_F(TouchTest, AnInfoWindowBlocksPricesOnlyBriefly) {
     const Vec2 prize{50, 50}, buy{150, 50};
     auto* shop = root->add<Window>();
     widget("buy", {100, 0, 100, 100}, shop)->setFinal(true);
-    widget("prize", {0, 0, 100, 100}, shop)->setFinal(true);  // it shows the coin that it is
+    widget("prize", {0, 0, 100, 100}, shop)->setFinal(true);  // it looks like a price, because it shows a coin
     shop->child("prize")->onClick([&] {
-        auto* told = root->add<Description>();
-        widget("told", {0, 0, 200, 100}, told)->onClick([told] { told->remove(); });
+        auto* details = root->add<Description>();
+        widget("details", {0, 0, 200, 100}, details)->onClick([details] { details->remove(); });
     });
     tap(prize);
     ticks(10);
-    EXPECT_EQ(tapped(prize), "prize+ prize. told+ told.");  // a double click reads it, too
+    EXPECT_EQ(notesOfTap(prize),
+              "prize+ prize. details+ details.");  // the second tap of a double click doesn't close the details
     ticks(20);
-    EXPECT_EQ(tapped(buy), "told+ told.");  // which closes it
+    EXPECT_EQ(notesOfTap(buy), "details+ details.");  // closes the details
     ticks(10);
-    EXPECT_EQ(tapped(buy), "buy+ buy.");
+    EXPECT_EQ(notesOfTap(buy), "buy+ buy.");
     ticks(14);
-    EXPECT_EQ(tapped(buy), "buy+ buy. buy*");
+    EXPECT_EQ(notesOfTap(buy), "buy+ buy. buy*");
 }
 
-// It hasn't chosen the ware that lies there when the list stands.
-TEST_F(Touching, AFingerThatStopsAListInFullGlideBuysNothing) {
-    const char *stopped = "ware+ ware.", *clicked = "ware+ ware. ware*";
+// The player hasn't chosen the goods that are under the finger when the list stops.
+TEST_F(TouchTest, StoppingAFastListClicksNothingCostly) {
+    const char *notClicked = "ware+ ware.", *clicked = "ware+ ware. ware*";
     auto flick = [this](ScrollView&) {
         down({50, 50});
         for (int i = 1; i <= 6; ++i) move({50, 50.0 + 20 * i});
@@ -171,14 +177,14 @@ TEST_F(Touching, AFingerThatStopsAListInFullGlideBuysNothing) {
         Input::wheel({0, 2});
     };
     struct Case {
-        const char* what;
-        bool pays;
-        std::function<void(ScrollView&)> before;
+        const char* name;
+        bool isCostly;
+        std::function<void(ScrollView&)> startScrolling;
         int ticks;
-        const char* told;
+        const char* expected;
     };
     for (const Case& c : std::initializer_list<Case>{
-             {"a flick", true, flick, 20, stopped},
+             {"a flick", true, flick, 20, notClicked},
              {"a flick that has nearly ended", true, flick, 80, clicked},
              {"what costs nothing", false, flick, 20, clicked},
              {"springing back from its end", true, pull, 4, clicked},
@@ -186,43 +192,43 @@ TEST_F(Touching, AFingerThatStopsAListInFullGlideBuysNothing) {
              {"the wheel", true, wheel, 10, clicked},
          }) {
         root->removeChildren();
-        ticks(60);  // the last tap was in another window
+        ticks(60);  // the last tap was in another window, and no longer blocks clicks
         auto* list = root->add<Window>()->add<ScrollView>();
         place(list, "list", {0, 0, 200, 400});
         list->setInnerSize({200, 9000});
-        widget("ware", {0, 0, 200, 9000}, list)->setFinal(c.pays);
-        c.before(*list);
+        widget("ware", {0, 0, 200, 9000}, list)->setFinal(c.isCostly);
+        c.startScrolling(*list);
         ticks(c.ticks);
-        EXPECT_FALSE(list->atRest()) << c.what;
-        told();
-        EXPECT_EQ(tapped({50, 300}), c.told) << c.what;
-        EXPECT_EQ(tapped({50, 300}), clicked) << c.what;
+        EXPECT_FALSE(list->atRest()) << c.name;
+        takeNotes();
+        EXPECT_EQ(notesOfTap({50, 300}), c.expected) << c.name;
+        EXPECT_EQ(notesOfTap({50, 300}), clicked) << c.name;
     }
 }
 
-// A guide lets the touch through to the button below it; both have had the click.
-TEST_F(Touching, OneTouchMayClickInTwoWindows) {
+// A guide lets the touch through to the button below it, so both are clicked.
+TEST_F(TouchTest, OneTouchCanClickInTwoWindows) {
     widget("button", {0, 0, 100, 100}, root->add<Window>());
     widget("guide", {0, 0, 100, 100}, root->add<Window>())->setSwallowTouches(false);
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(tapped({50, 50}), "guide+ button+ guide. guide* button. button*");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(notesOfTap({50, 50}), "guide+ button+ guide. guide* button. button*");
 }
 
-TEST_F(Touching, ASmallThingIsHitFromBesideIt) {
+TEST_F(TouchTest, SmallNodesCanBeTappedFromBeside) {
     widget("window", {0, 0, 400, 400});
     widget("small", {100, 100, 20, 20}, root->child("window"));
     widget("other", {125, 100, 100, 100}, root->child("window"));
     const char *onSmall = "small+ small. small*", *onWindow = "window+ window. window*";
-    EXPECT_EQ(tapped({79, 79}), onSmall);
-    EXPECT_EQ(tapped({110, 141}), onSmall);
-    EXPECT_EQ(tapped({77, 110}), onWindow);
-    EXPECT_EQ(tapped({126, 110}), "other+ other. other*");
+    EXPECT_EQ(notesOfTap({79, 79}), onSmall);
+    EXPECT_EQ(notesOfTap({110, 141}), onSmall);
+    EXPECT_EQ(notesOfTap({77, 110}), onWindow);
+    EXPECT_EQ(notesOfTap({126, 110}), "other+ other. other*");
 }
 
-TEST_F(Touching, TheTopmostThatTakesTouchesHearsThem) {
+TEST_F(TouchTest, TheTopmostNodeGetsTheTouch) {
     struct Case {
-        const char* what;
+        const char* name;
         std::function<void(Node& low, Node& high)> change;
-        const char* told;
+        const char* expected;
     };
     const char *onLow = "low+ low. low*", *onHigh = "high+ high. high*";
     for (const Case& c : std::initializer_list<Case>{
@@ -256,16 +262,16 @@ TEST_F(Touching, TheTopmostThatTakesTouchesHearsThem) {
         Node* panel = place(root->add<Node>(), "panel", {0, 0, 100, 100});
         Node* high = widget("high", {0, 0, 100, 100}, panel);
         c.change(*low, *high);
-        EXPECT_EQ(tapped({50, 50}), c.told) << c.what;
+        EXPECT_EQ(notesOfTap({50, 50}), c.expected) << c.name;
     }
 }
 
-TEST_F(Touching, ATouchIsJudgedWhereItIsReleased) {
+TEST_F(TouchTest, AClickDependsOnWhereTheTouchEnds) {
     struct Case {
-        const char* what;
-        std::vector<Vec2> way;  // after the press at (50, 50); the last is the release
+        const char* name;
+        std::vector<Vec2> path;  // after the touch has begun at (50, 50); it ends at the last point
         std::function<void(Node&)> meanwhile;
-        const char* told;
+        const char* expected;
     };
     for (const Case& c : std::initializer_list<Case>{
              {"inside", {{60, 60}}, {}, "a+ a~ a. a*"},
@@ -286,13 +292,13 @@ TEST_F(Touching, ATouchIsJudgedWhereItIsReleased) {
         Node* a = widget("a", {0, 0, 100, 100});
         down({50, 50});
         if (c.meanwhile) c.meanwhile(*a);
-        for (size_t i = 0; i + 1 < c.way.size(); ++i) move(c.way[i]);
-        up(c.way.back());
-        EXPECT_EQ(told(), c.told) << c.what;
+        for (size_t i = 0; i + 1 < c.path.size(); ++i) move(c.path[i]);
+        up(c.path.back());
+        EXPECT_EQ(takeNotes(), c.expected) << c.name;
     }
 }
 
-TEST_F(Touching, AHandlerMayRemoveItsOwnScreenOrFail) {
+TEST_F(TouchTest, HandlersCanRemoveTheirScreenOrThrow) {
     Node* screen = root->add<Node>();
     Node* first = widget("first", {0, 0, 100, 100}, screen);
     first->setSwallowTouches(false);
@@ -303,49 +309,49 @@ TEST_F(Touching, AHandlerMayRemoveItsOwnScreenOrFail) {
         screen->remove();
         note(text);
     });
-    EXPECT_EQ(tapped({50, 50}), "first+ below+ first. held by the handler below. below*");
+    EXPECT_EQ(notesOfTap({50, 50}), "first+ below+ first. held by the handler below. below*");
 
     first = widget("first", {0, 0, 100, 100});
     first->setSwallowTouches(false);
     first->onTouch([](TouchPhase, const Touch&) { throw std::runtime_error("fault"); });
     std::string reported;
     setFailureHandler([&](const std::string& where, const std::string&) { reported += where; });
-    EXPECT_EQ(tapped({50, 50}), "below+ first* below. below*");
+    EXPECT_EQ(notesOfTap({50, 50}), "below+ first* below. below*");
     EXPECT_EQ(reported, "touchtouch");
     setFailureHandler({});
 
     first->onTouch([=](TouchPhase phase, const Touch&) {
         if (phase == TouchPhase::ended) first->remove();
     });
-    EXPECT_EQ(tapped({50, 50}), "below+ below. below*");
+    EXPECT_EQ(notesOfTap({50, 50}), "below+ below. below*");
 }
 
-TEST_F(Touching, ListenersClaimAndSwallowApart) {
+TEST_F(TouchTest, ListenersClaimAndSwallowIndependently) {
     widget("button", {0, 0, 100, 100});
     Node* board = root->add<Node>();
-    board->listenTouch(listener("ear"));
-    board->listenTouch(listener("deaf", false, true));
+    board->listenTouch(listener("listener"));
+    board->listenTouch(listener("refuser", false, true));
     down({900, 50});
     move({50, 50});
     up({60, 50});
-    EXPECT_EQ(told(), "ear+ deaf+ ear~ ear~ ear.");
-    EXPECT_EQ(tapped({50, 50}), "ear+ deaf+ button+ ear. button. button*");
+    EXPECT_EQ(takeNotes(), "listener+ refuser+ listener~ listener~ listener.");
+    EXPECT_EQ(notesOfTap({50, 50}), "listener+ refuser+ button+ listener. button. button*");
 
-    board->setVisible(false);  // hidden is not stopped
-    EXPECT_EQ(tapped({50, 50}), "ear+ deaf+ button+ ear. button. button*");
+    board->setVisible(false);  // listeners of hidden nodes still get touches
+    EXPECT_EQ(notesOfTap({50, 50}), "listener+ refuser+ button+ listener. button. button*");
 
     down({50, 50});
-    board->remove();  // one that goes disturbs no other
+    board->remove();  // the other targets still get the end of the touch
     up({50, 50});
-    EXPECT_EQ(told(), "ear+ deaf+ button+ button. button*");
+    EXPECT_EQ(takeNotes(), "listener+ refuser+ button+ button. button*");
 }
 
-TEST_F(Touching, AListTakesADragOver) {
+TEST_F(TouchTest, AListTakesOverDrags) {
     struct Case {
-        const char* what;
+        const char* name;
         bool cellSwallows, listSwallows;
         Vec2 to;
-        const char* told;
+        const char* expected;
         double offset;
     };
     for (const Case& c : std::initializer_list<Case>{
@@ -364,31 +370,31 @@ TEST_F(Touching, AListTakesADragOver) {
          }) {
         root->removeChildren();
         widget("below", {0, 0, 100, 100});
-        auto* list = root->add<Area>(noting, Vec2{0, 1});
+        auto* list = root->add<Area>(noteFunction, Vec2{0, 1});
         place(list, "list", {0, 0, 100, 100});
         list->setSwallowTouches(c.listSwallows);
         widget("cell", {0, 0, 100, 100}, list)->setSwallowTouches(c.cellSwallows);
         down({50, 50});
         up(c.to);
-        EXPECT_EQ(told(), c.told) << c.what;
-        EXPECT_EQ(list->offset.y, c.offset) << c.what;
+        EXPECT_EQ(takeNotes(), c.expected) << c.name;
+        EXPECT_EQ(list->offset.y, c.offset) << c.name;
     }
 }
 
-TEST_F(Touching, InNestedListsTheDirectionDecides) {
-    auto* list = root->add<Area>(noting, Vec2{0, 1});
+TEST_F(TouchTest, NestedListsScrollByDirection) {
+    auto* list = root->add<Area>(noteFunction, Vec2{0, 1});
     place(list, "list", {0, 0, 200, 200});
-    auto* strip = list->add<Area>(noting, Vec2{1, 0});
+    auto* strip = list->add<Area>(noteFunction, Vec2{1, 0});
     place(strip, "strip", {0, 0, 200, 50});
     widget("item", {0, 0, 50, 50}, strip);
     auto drag = [&](Vec2 to) {
         down({20, 20});
         up(to);
-        return told();
+        return takeNotes();
     };
     EXPECT_EQ(drag({60, 32}), "item+ item! strip< strip>");
     EXPECT_EQ(drag({32, 60}), "item+ item! list< list>");
-    strip->draggable = false;  // as when all its items are in view
+    strip->draggable = false;  // as if all its items were visible
     EXPECT_EQ(drag({60, 32}), "item+ item! list< list>");
 
     down({20, 20});
@@ -396,18 +402,18 @@ TEST_F(Touching, InNestedListsTheDirectionDecides) {
     list->setTouchEnabled(false);
     move({20, 90});
     up({20, 90});
-    EXPECT_EQ(told(), "item+ item! list< list>!");
+    EXPECT_EQ(takeNotes(), "item+ item! list< list>!");
     EXPECT_EQ(drag({20, 80}), "item+ item~ item!");
 }
 
-TEST_F(Touching, OnlyTheListBelowTheMouseHearsTheWheel) {
-    auto* list = root->add<Area>(noting, Vec2{0, 1});
+TEST_F(TouchTest, TheWheelScrollsTheListBelowTheMouse) {
+    auto* list = root->add<Area>(noteFunction, Vec2{0, 1});
     place(list, "list", {0, 0, 200, 200});
     widget("cell", {0, 0, 200, 100}, list);
-    auto* other = root->add<Area>(noting, Vec2{0, 1});
+    auto* other = root->add<Area>(noteFunction, Vec2{0, 1});
     place(other, "other", {200, 0, 200, 200});
     widget("knob", {400, 0, 100, 100});
-    root->add<Node>()->listenTouch(listener("ear"));
+    root->add<Node>()->listenTouch(listener("listener"));
     auto* field = list->add<TextField>();
     place(field, "field", {0, 100, 200, 100});
     field->edit();
@@ -419,37 +425,37 @@ TEST_F(Touching, OnlyTheListBelowTheMouseHearsTheWheel) {
 
     wheel({50, 50});
     ticks(15);
-    EXPECT_EQ(told(), "list< list>!");
+    EXPECT_EQ(takeNotes(), "list< list>!");
     EXPECT_NEAR(list->offset.y, 100, 1e-9);
     wheel({450, 50});
-    EXPECT_EQ(told(), "");
+    EXPECT_EQ(takeNotes(), "");
     wheel({50, 150});
-    wheel({250, 50});  // the mouse has gone on to another list
-    EXPECT_EQ(told(), "list< list>! other<");
+    wheel({250, 50});  // the mouse has moved to another list
+    EXPECT_EQ(takeNotes(), "list< list>! other<");
     EXPECT_TRUE(field->editing());
 
     wheel({50, 50});
-    told();
-    EXPECT_EQ(tapped({50, 50}), "list>! ear+ cell+ ear. cell. cell*");
+    takeNotes();
+    EXPECT_EQ(notesOfTap({50, 50}), "list>! listener+ cell+ listener. cell. cell*");
     down({250, 50});
     wheel({50, 50});
     up({250, 50});
-    EXPECT_EQ(told(), "ear+ ear. other*");  // one finger at a time
+    EXPECT_EQ(takeNotes(), "listener+ listener. other*");  // only one finger at a time
 
     wheel({50, 50});
     wheel({50, 50});
     list->remove();
     ticks(3);
-    EXPECT_EQ(told(), "list<");
+    EXPECT_EQ(takeNotes(), "list<");
     wheel({250, 50});
     widget("window", {0, 0, 500, 500});
     wheel({250, 50});
     ticks(20);
-    EXPECT_EQ(told(), "other< other>!");
+    EXPECT_EQ(takeNotes(), "other< other>!");
     EXPECT_LT(other->offset.y, 50);
 }
 
-TEST_F(Touching, ASecondFingerCountsOnlyInAMatch) {
+TEST_F(TouchTest, MultiTouchWorksOnlyInAMatch) {
     widget("a", {0, 0, 100, 100});
     widget("b", {100, 0, 100, 100});
     auto both = [this] {
@@ -458,28 +464,28 @@ TEST_F(Touching, ASecondFingerCountsOnlyInAMatch) {
         move({160, 50}, 2);
         up({50, 50}, 1);
         up({160, 50}, 2);
-        return told();
+        return takeNotes();
     };
     EXPECT_EQ(both(), "a+ a. a*");
     Input::setMultiTouch(true);
     EXPECT_EQ(both(), "a+ b+ b~ a. a* b. b*");
 
-    // One that a page of the phone has cancelled still lies there when the match is over.
+    // A page of the phone has cancelled this touch, but the finger is still down when the match is over.
     down({50, 50}, 1);
     Input::cancelAll();
     move({60, 50}, 1);
     Input::setMultiTouch(false);
-    told();
+    takeNotes();
     down({150, 50}, 2);
     up({150, 50}, 2);
     up({60, 50}, 1);
-    EXPECT_EQ(told(), "b+ b. b*");
+    EXPECT_EQ(takeNotes(), "b+ b. b*");
 }
 
-// It counts as put down where it lay when its window had gone, and clicks nothing.
-TEST_F(Touching, AFingerThatNobodyHearsAnyMoreIsTakenUpOnceItIsPulled) {
+// The touch then starts where the finger was when its window closed, and it clicks nothing.
+TEST_F(TouchTest, AdoptsAFingerWhoseWindowHasClosed) {
     Node* below = widget("below", {0, 0, 300, 100});
-    auto taken = [&] {
+    auto adoptedStart = [&] {
         const auto touch = Input::adoptTouch(*below);
         return touch ? touch->start.x : 0;
     };
@@ -488,94 +494,98 @@ TEST_F(Touching, AFingerThatNobodyHearsAnyMoreIsTakenUpOnceItIsPulled) {
     down({50, 50});
     button->remove();
     move({80, 50});
-    EXPECT_EQ(taken(), 0) << "the window still lies over it";
+    EXPECT_EQ(adoptedStart(), 0) << "the window still covers it";
     move({100, 50});
     window->setVisible(false);
-    EXPECT_EQ(taken(), 0);
+    EXPECT_EQ(adoptedStart(), 0);
     move({109, 50});
-    EXPECT_EQ(taken(), 0) << "it rests there";
+    EXPECT_EQ(adoptedStart(), 0) << "the finger has hardly moved";
     move({110, 50});
-    told();
-    EXPECT_EQ(taken(), 100);
-    EXPECT_EQ(taken(), 0) << "once is enough";
+    takeNotes();
+    EXPECT_EQ(adoptedStart(), 100);
+    EXPECT_EQ(adoptedStart(), 0) << "it was adopted already";
     up({150, 50});
-    EXPECT_EQ(told(), "below~ below.");
+    EXPECT_EQ(takeNotes(), "below~ below.");
 
-    root->add<Node>()->listenTouch(listener("ear"));
+    root->add<Node>()->listenTouch(listener("listener"));
     for (const bool listens : {true, false}) {
         window->setVisible(true);
         down({50, 50});
         window->setVisible(false);
         if (!listens) root->children().back()->remove();
-        taken();
+        adoptedStart();
         move({150, 50});
-        EXPECT_EQ(taken(), listens ? 0 : 50) << "somebody may still hear it";
+        EXPECT_EQ(adoptedStart(), listens ? 0 : 50) << "only if no listener gets the touch";
         up({150, 50});
     }
 
-    // Those that took it up go, too, or something comes over them: it starts anew where it lies.
+    // If the widget that has adopted the touch is removed, or if something covers the new one, the touch starts again
+    // where the finger is.
     window->setVisible(false);
     Node* next = widget("next", {0, 0, 300, 100});
     down({50, 50});
     next->remove();
-    taken();
+    adoptedStart();
     move({90, 50});
-    EXPECT_EQ(taken(), 50);
+    EXPECT_EQ(adoptedStart(), 50);
     below->remove();
     below = widget("after", {0, 0, 300, 100});
-    EXPECT_EQ(taken(), 0);
+    EXPECT_EQ(adoptedStart(), 0);
     window->setOrder(1);
     for (const bool covered : {true, false}) {
         window->setVisible(covered);
         move({covered ? 130.0 : 131.0, 50});
-        EXPECT_EQ(taken(), 0);
+        EXPECT_EQ(adoptedStart(), 0);
     }
     move({150, 50});
-    EXPECT_EQ(taken(), 131);
+    EXPECT_EQ(adoptedStart(), 131);
     up({150, 50});
 
-    // A page of the phone has cancelled it.
+    // A page of the phone has cancelled the touch.
     Input::setMultiTouch(true);
     down({50, 50});
     Input::cancelAll();
     for (const double x : {100, 110}) {
         move({x, 50});
-        EXPECT_EQ(taken(), x == 110 ? 100 : 0);
+        EXPECT_EQ(adoptedStart(), x == 110 ? 100 : 0);
     }
 
-    // Two that drift while nobody asks for them, since a third steers, rest all the same. Pulled at once, each has its turn.
+    // Two fingers that move slowly while no touch is adopted, because a third one steers, are not dragged. If both are
+    // dragged at once, they are adopted one after the other.
     Input::cancelAll();
     for (const int finger : {0, 1}) move({50.0 + finger, 50}, finger);
-    EXPECT_EQ(taken(), 0);
+    EXPECT_EQ(adoptedStart(), 0);
     for (const int finger : {0, 1}) move({80.0 + finger, 50}, finger);
-    EXPECT_EQ(taken(), 0);
+    EXPECT_EQ(adoptedStart(), 0);
     for (const int finger : {0, 1}) Input::touch(finger, TouchPhase::moved, {100, 50});
     for (const int start : {80, 81}) {
         ticks(1);
-        EXPECT_EQ(taken(), start);
+        EXPECT_EQ(adoptedStart(), start);
     }
 }
 
-TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {
+TEST_F(TouchTest, EnteringTheBackgroundCancelsTouches) {
     widget("a", {0, 0, 100, 100});
-    root->add<Node>()->listenTouch(listener("ear"));
+    root->add<Node>()->listenTouch(listener("listener"));
     down({50, 50});
-    Input::touch(0, TouchPhase::ended, {50, 50});  // on its way when the app leaves
+    Input::touch(0, TouchPhase::ended, {50, 50});  // still queued when the app leaves the foreground
     Loop::enterBackground();
-    EXPECT_EQ(told(), "ear+ a+ ear! a!");
+    EXPECT_EQ(takeNotes(), "listener+ a+ listener! a!");
     Loop::enterForeground();
     up({50, 50});
-    EXPECT_EQ(told(), "");
-    EXPECT_EQ(tapped({50, 50}), "ear+ a+ ear. a. a*");
+    EXPECT_EQ(takeNotes(), "");
+    EXPECT_EQ(notesOfTap({50, 50}), "listener+ a+ listener. a. a*");
 }
 
-TEST_F(Touching, APressElsewhereEndsTheEditingBeforeItTakesEffect) {
+TEST_F(TouchTest, ATouchBesideATextFieldEndsTheEditingFirst) {
     auto* field = root->add<TextField>();
     place(field, "field", {0, 100, 100, 50});
     Node* send = widget("send", {0, 0, 100, 100});
     send->onClick([&] { note("sent " + field->text()); });
     field->onEvent([&](TextField::Event event) {
-        if (event == TextField::Event::ended) note("end"), send->setX(500);  // as a keyboard closes, the screen moves
+        if (event != TextField::Event::ended) return;
+        note("end");
+        send->setX(500);  // the screen moves when the keyboard closes
     });
     field->edit();
     Input::text("你好");
@@ -585,31 +595,31 @@ TEST_F(Touching, APressElsewhereEndsTheEditingBeforeItTakesEffect) {
     EXPECT_FALSE(field->editing());
     send->setX(0);
     up({50, 50});
-    EXPECT_EQ(told(), "end send+ send. sent 你好");
+    EXPECT_EQ(takeNotes(), "end send+ send. sent 你好");
 }
 
-TEST_F(Touching, KeysReachAllThatListenOncePerPress) {
+TEST_F(TouchTest, EachKeyPressReachesAllHandlersOnce) {
     Node* low = root->add<Node>();
     Node* high = root->add<Node>();
     Ref<Node> outside = make<Node>();
-    auto hear = [this](Node* node, const std::string& name) {
+    auto listenTo = [this](Node* node, const std::string& name) {
         node->onKey([=, this](int key, bool down) { note(name + (down ? "+" : "-") + std::to_string(key)); });
     };
-    hear(low, "low"), hear(high, "high"), hear(outside, "outside");
+    listenTo(low, "low"), listenTo(high, "high"), listenTo(outside, "outside");
     high->setVisible(false);
     Input::key(keyBack, true);
     Input::key(keyBack, true);
     Loop::tick();
-    EXPECT_EQ(told(), "high+27 low+27");
+    EXPECT_EQ(takeNotes(), "high+27 low+27");
     low->remove();
     Input::key(keyBack, false);
     Input::key(keyBack, false);
     Loop::tick();
-    EXPECT_EQ(told(), "high-27");
+    EXPECT_EQ(takeNotes(), "high-27");
 
     auto* field = root->add<TextField>();
     field->edit();
     for (bool down : {true, true, false}) Input::key(keyLeft, down);
     Loop::tick();
-    EXPECT_EQ(told(), "");
+    EXPECT_EQ(takeNotes(), "");
 }

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-TEST(Undo, TakesBackWhatWasWrittenAndNothingElse) {
+TEST(Undo, RestoresOnlyWrittenMembers) {
     Json record{{"wallet", {{"gold", 5}}}, {"bag", {{"7", 1}}}, {"gone", 1}};
     const std::string before = record.dump();
-    int first = 0;
-    Undo undo(record, [&] { ++first; });
+    int firstWrites = 0;
+    Undo undo(record, [&] { ++firstWrites; });
     EXPECT_EQ(record["wallet"]["gold"], 5);
-    EXPECT_EQ(first, 0);
+    EXPECT_EQ(firstWrites, 0);
     EXPECT_FALSE(undo.before({"bag", "wallet"}).exists());
 
     Json& wallet = record.ensure("wallet");
@@ -18,7 +18,7 @@ TEST(Undo, TakesBackWhatWasWrittenAndNothingElse) {
     EXPECT_TRUE(undo.changed());
     {
         Json other = Json::object();
-        Undo inner(record), beside(other);  // a call within a call
+        Undo inner(record), undoOther(other);  // nested, as when one request calls another
         record.ensure("wallet").addTo("gold", 10);
         record.erase("gone");
         other.set("gone", true);
@@ -33,5 +33,5 @@ TEST(Undo, TakesBackWhatWasWrittenAndNothingElse) {
     undo.rollBack();
     EXPECT_EQ(record, Json::parse(before));
     EXPECT_FALSE(record.has("made"));
-    EXPECT_EQ(first, 1);
+    EXPECT_EQ(firstWrites, 1);
 }

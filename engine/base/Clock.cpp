@@ -65,8 +65,13 @@ LocalTime local() { return local(seconds()); }
 int64_t fromLocal(const LocalTime& t) {
     if (usesDeviceZone) {
         std::tm tm{};
-        tm.tm_year = t.year - 1900, tm.tm_mon = t.month - 1, tm.tm_mday = t.day;
-        tm.tm_hour = t.hour, tm.tm_min = t.minute, tm.tm_sec = t.second, tm.tm_isdst = -1;
+        tm.tm_year = t.year - 1900;
+        tm.tm_mon = t.month - 1;
+        tm.tm_mday = t.day;
+        tm.tm_hour = t.hour;
+        tm.tm_min = t.minute;
+        tm.tm_sec = t.second;
+        tm.tm_isdst = -1;  // unknown
         return mktime(&tm);
     }
     return daysFrom(t.year, t.month, t.day) * 86400 + t.hour * 3600 + t.minute * 60 + t.second - zoneMinutes * 60;

@@ -65,8 +65,10 @@ struct Transform {
         Vec2 p[4] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.top()}), apply({r.right(), r.top()})};
         double left = p[0].x, right = p[0].x, bottom = p[0].y, top = p[0].y;
         for (Vec2 q : p) {
-            left = std::min(left, q.x), right = std::max(right, q.x);
-            bottom = std::min(bottom, q.y), top = std::max(top, q.y);
+            left = std::min(left, q.x);
+            right = std::max(right, q.x);
+            bottom = std::min(bottom, q.y);
+            top = std::max(top, q.y);
         }
         return {left, bottom, right - left, top - bottom};
     }

@@ -15,9 +15,9 @@ constexpr long kLargestFile = 50'000'000;  // bytes; a larger file is emptied
 std::string fileName;
 std::FILE* file = nullptr;
 std::set<std::string, std::less<>> warnedKeys;
-std::atomic<int> warningCount = 0;
+std::atomic<int> loggedWarnings = 0;
 std::function<void(const std::string&, const std::string&)> onFailure;
-int failureCount = 0;
+int reportedFailures = 0;
 
 void write(const std::string& line) {
     if (std::ftell(file) > kLargestFile) file = std::freopen(fileName.c_str(), "w", file);
@@ -38,7 +38,7 @@ void print(std::string_view line, bool warning = false) {
 namespace Log {
 void info(std::string_view text) { print(text); }
 void warn(std::string_view text) {
-    ++warningCount;
+    ++loggedWarnings;
     print("warning: " + std::string(text), true);
 }
 void warnOnce(std::string_view key, std::string_view text) {
@@ -59,11 +59,11 @@ void setSink(std::function<void(std::string_view)> newSink) {
     std::lock_guard hold(mutex);
     sink = std::move(newSink);
 }
-int warnings() { return warningCount; }
+int warnings() { return loggedWarnings; }
 void reset() {
     std::lock_guard hold(mutex);
     warnedKeys.clear();
-    warningCount = 0;
+    loggedWarnings = 0;
 }
 }  // namespace Log
 
@@ -71,10 +71,10 @@ void setFailureHandler(std::function<void(const std::string&, const std::string&
     onFailure = std::move(handler);
 }
 
-int failures() { return failureCount; }
+int failures() { return reportedFailures; }
 
 void reportFailure(const char* where, const char* what) {
-    ++failureCount;
+    ++reportedFailures;
     Log::warn(std::string("failure in ") + where + ": " + what);
     static bool reporting = false;  // a failure of `onFailure` itself is not reported
     if (!onFailure || reporting) return;

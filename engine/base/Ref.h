@@ -7,7 +7,7 @@
 #include <stdexcept>
 #include <utility>
 
-[[noreturn]] inline void throwNullAccess() { throw std::logic_error("used what is not there"); }
+[[noreturn]] inline void throwNullAccess() { throw std::logic_error("a null pointer was used"); }
 
 // Tells each `Weak` whether its object is still alive. It is deleted after the object, with the last `Weak`.
 struct ControlBlock {

@@ -85,7 +85,10 @@ Pool& pool() {
 bool synchronous = false;
 }  // namespace
 
-void Workers::run(std::function<void()> work) { synchronous ? work() : pool().add(std::move(work)); }
+void Workers::run(std::function<void()> work) {
+    if (synchronous) work();
+    else pool().add(std::move(work));
+}
 void Workers::waitUntilIdle() { pool().waitUntilIdle(); }
 void Workers::runSynchronously() { synchronous = true; }
 bool Workers::runQueuedJob() { return pool().runQueuedJob(); }

@@ -170,10 +170,11 @@ DrawingCache& drawingCache() {
 
 constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 
-// Other threads write into the own texture of a large picture. The main thread copies small ones to their page.
+// A picture whose pixels aren't in its texture yet. Other threads write a large picture into its own texture. The main
+// thread copies a small one to its shared page.
 struct Pending {
     std::shared_ptr<Texture> texture;
-    // In the texture, with the clear rim.
+    // The picture's area in the texture, with the clear rim.
     int x = 0, y = 0, width = 0, height = 0;
     std::vector<std::shared_future<Band>> bands;
     Atlas::Work work;  // kept so that its captures are destroyed on the main thread
@@ -238,8 +239,8 @@ std::vector<Pending>& pending() {
     return pictures;
 }
 
-size_t pendingLimit = 0;  // of pictures, before `dropUnused` is called
-// In the headless mode, most pictures are never needed. Frees the places of those without a frame.
+size_t pendingLimit = 0;  // the number of pending pictures at which `dropUnused` is called
+// Drops pending pictures without a frame, and frees their places. In the headless mode, most pictures are never needed.
 void dropUnused() {
     std::erase_if(pending(), [](const Pending& picture) { return picture.texture.use_count() == 1; });
     pendingLimit = 2 * pending().size() + kMinPendingLimit;
@@ -298,7 +299,7 @@ std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
         picture.begin();
         bands = picture.bands;
     }
-    // The frame itself may get other pixels meanwhile.
+    // Doesn't use the frame later, as it may have got other pixels by then (Redraw.h).
     return [texture = frame->texture, area = frame->area, bands] {
         int wide = int(area.width), high = int(area.height);
         for (const auto& band : bands) {

@@ -192,7 +192,7 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
 
 // Records a convex polygon, clipped at each edge of the clip rectangle in turn.
 void Canvas::polygon(const Texture* texture, const Vertex* corners, int count) {
-    constexpr int kMaxCorners = 12;  // more than four, and one for each edge of the clip rectangle
+    constexpr int kMaxCorners = 12;  // four, one more for each edge of the clip rectangle, and a reserve
     Batches& b = *batches_;
     Vertex now[kMaxCorners], next[kMaxCorners];
     std::copy(corners, corners + count, now);
@@ -294,8 +294,8 @@ void Canvas::triangles(const Texture* texture, const std::vector<Corner>& corner
         Vertex three[3];
         for (int k = 0; k < 3; ++k) {
             const Corner& corner = corners[size_t(indices[i + k])];
-            Vec2 at = batches_->toScreen.apply(corner.at);
-            Vec2 from = plain ? Vec2{kWhiteSpot.x, kWhiteSpot.y} : corner.picture;
+            Vec2 at = batches_->toScreen.apply(corner.position);
+            Vec2 from = plain ? Vec2{kWhiteSpot.x, kWhiteSpot.y} : corner.texturePosition;
             three[k] = {{float(at.x), float(at.y), shade(corner.color), float(from.x), float(from.y)}};
         }
         polygon(texture, three, 3);
@@ -332,10 +332,10 @@ bool Canvas::present(SDL_Renderer* to) {
 void Canvas::paint(Pixels& screen) { paint(screen, {0, 0, double(screen.width), double(screen.height)}); }
 
 namespace {
-// Paints a part of the screen in bands, on all free threads. A helper that starts when no band is left touches nothing,
-// and nobody waits for it. `paint` must not throw, as the other threads would go on painting.
+// Paints a part of the screen in bands, on all free threads. A helper that starts when no band is left does nothing,
+// and the caller doesn't wait for it. `paint` must not throw, as the other threads would continue to paint.
 void paintInBands(const Painter::Part& part, const auto& paint) noexcept {
-    constexpr int kBand = 48, kMostHelpers = 7;
+    constexpr int kBandRows = 48, kMaxHelpers = 7;
     constexpr int64_t kPixelsPerHelper = 60'000;  // a smaller part isn't worth another thread
     static const int otherCores = std::max(1, int(std::thread::hardware_concurrency())) - 1;
     struct Bands {
@@ -345,12 +345,12 @@ void paintInBands(const Painter::Part& part, const auto& paint) noexcept {
     auto bands = std::make_shared<Bands>(part.top, 0, part.bottom);
     auto help = [bands, &part, &paint] {
         ++bands->painters;
-        for (int top; (top = bands->next.fetch_add(kBand)) < bands->bottom;)
-            paint({part.left, top, part.right, std::min(top + kBand, part.bottom)});
+        for (int top; (top = bands->next.fetch_add(kBandRows)) < bands->bottom;)
+            paint({part.left, top, part.right, std::min(top + kBandRows, part.bottom)});
         --bands->painters;
     };
     const int64_t pixels = int64_t(part.right - part.left) * (part.bottom - part.top);
-    for (int64_t i = std::min<int64_t>({kMostHelpers, otherCores, pixels / kPixelsPerHelper}); i > 0; --i)
+    for (int64_t i = std::min<int64_t>({kMaxHelpers, otherCores, pixels / kPixelsPerHelper}); i > 0; --i)
         Workers::run(help);
     help();
     while (bands->painters > 0) std::this_thread::yield();

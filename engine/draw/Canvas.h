@@ -22,8 +22,8 @@ struct DrawState {
 };
 
 struct Corner {
-    Vec2 at;       // in the node's own points
-    Vec2 picture;  // in pixels of the texture
+    Vec2 position;         // in the node's own points
+    Vec2 texturePosition;  // in pixels of the texture
     Color color;
 };
 

@@ -53,7 +53,7 @@ struct InheritedStyle {
     }
 };
 
-// Calculates the box of an SVG path. Curves are approximated, which will do for gradients.
+// Calculates the box of an SVG path. Curves are approximated, which is good enough for gradients.
 class PathBox {
 public:
     explicit PathBox(const char* steps) : at_(steps) {
@@ -181,14 +181,14 @@ public:
     Json part(Element group, Vec2 offset) {
         pieces_ = Json::list();
         std::vector<Element> ancestors;
-        for (Element above = group.parent(); above; above = above.parent()) ancestors.push_back(above);
-        InheritedStyle above;
+        for (Element parent = group.parent(); parent; parent = parent.parent()) ancestors.push_back(parent);
+        InheritedStyle inherited;
         open("<g transform='translate(" + number(offset.x) + " " + number(offset.y) + ")'>");
         for (auto at = ancestors.rbegin(); at != ancestors.rend(); ++at) {
-            above = above.with(*at);
+            inherited = inherited.with(*at);
             open(groupTag(*at));
         }
-        write(group, above);
+        write(group, inherited);
         endPiece(1);
         opened_.clear();
         shapes_.clear();
@@ -224,8 +224,8 @@ private:
 
     Element referencedBy(Element use) const {
         std::string_view id = use.attribute(use.attribute("href") ? "href" : "xlink:href").value();
-        auto meant = byId_.find(std::string(id.substr(std::min<size_t>(1, id.size()))));
-        return meant == byId_.end() ? Element() : meant->second;
+        auto found = byId_.find(std::string(id.substr(std::min<size_t>(1, id.size()))));
+        return found == byId_.end() ? Element() : found->second;
     }
     int shapesIn(Element element, int uses = 0) const {
         std::string_view kind = element.name();
@@ -239,10 +239,10 @@ private:
         return count;
     }
 
-    void write(Element element, const InheritedStyle& above) {
+    void write(Element element, const InheritedStyle& inherited) {
         std::string_view kind = element.name();
-        if (above.uses > kMaxUses || element.type() != pugi::node_element || contains(kNotShown, kind)) return;
-        InheritedStyle own = above.with(element);
+        if (inherited.uses > kMaxUses || element.type() != pugi::node_element || contains(kNotShown, kind)) return;
+        InheritedStyle own = inherited.with(element);
         if (kind != "g" && kind != "use") {
             if (own.strokeFirst && !own.stroke.empty()) writeShape(element, own, "none", own.stroke);
             return writeShape(element, own, own.fill, own.strokeFirst ? "none" : own.stroke);
@@ -288,7 +288,7 @@ private:
         }
         for (auto [name, ink] : {std::pair{"fill", fill}, std::pair{"stroke", stroke}}) {
             if (!ink.empty())
-                addAttribute(shapes_, name, ink.starts_with("url(#") ? paint(ink, element) : std::string(ink));
+                addAttribute(shapes_, name, ink.starts_with("url(#") ? copyGradient(ink, element) : std::string(ink));
         }
         if (own.opacity < 1) shapes_ += " opacity='" + number(own.opacity) + "'";
         shapes_ += "/>";
@@ -299,11 +299,11 @@ private:
     }
 
     // Copies a gradient for this shape alone, in the drawing's points, so that it can be elliptical. Returns its URL.
-    std::string paint(std::string_view url, Element shape) {
+    std::string copyGradient(std::string_view url, Element shape) {
         auto found = byId_.find(std::string(url.substr(5, url.find(')') - 5)));
         if (found == byId_.end()) return "none";
         Element gradient = found->second;
-        std::string kind = gradient.name(), id = "p" + std::to_string(++paints_);
+        std::string kind = gradient.name(), id = "p" + std::to_string(++gradientCount_);
         gradients_ += "<" + kind + " id='" + id + "' gradientUnits='userSpaceOnUse'";
         auto writeAttribute = [&](const char* name, double defaultValue) {
             pugi::xml_attribute given = gradient.attribute(name);
@@ -341,7 +341,7 @@ private:
     std::string gradients_, shapes_;   // of the current piece
     std::vector<std::string> opened_;  // tags of the groups around the current shape
     bool drawn_ = false, fading_ = false;
-    int paints_ = 0;
+    int gradientCount_ = 0;
 };
 }  // namespace
 
@@ -349,7 +349,7 @@ const Drawing::Parts& Drawing::parts() const {
     if (parts_) return *parts_;
     Parts& parts = parts_.emplace();
     std::string text = Files::read(file_).value_or("");
-    // Counts on from the last call, as the files are long and have many parts.
+    // Continues to count from the last call, as the files are long and have many parts.
     auto lineOf = [&text, counted = ptrdiff_t(0), line = 1](ptrdiff_t offset) mutable {
         const auto to = std::clamp<ptrdiff_t>(offset, 0, text.size());
         if (to < counted) {
@@ -360,7 +360,9 @@ const Drawing::Parts& Drawing::parts() const {
         counted = to;
         return line;
     };
-    auto warn = [&](int line, const std::string& what) { Log::warn(file_ + ":" + std::to_string(line) + ": " + what); };
+    auto warn = [&](int line, const std::string& problem) {
+        Log::warn(file_ + ":" + std::to_string(line) + ": " + problem);
+    };
     pugi::xml_document xml;
     auto read = xml.load_buffer(text.data(), text.size());
     Element root = read ? xml.child("svg") : Element();
@@ -387,7 +389,7 @@ const Drawing::Parts& Drawing::parts() const {
         picture.set("home", Json::list({box.x + box.width / 2, high - box.y - box.height / 2}));
         picture.set("draw", simplifier.part(group, {-box.x, -box.y}));
         if (!parts.emplace(id, Part{line, std::move(picture)}).second)
-            warn(line, "\"" + id + "\" is there twice; the first one counts");
+            warn(line, "\"" + id + "\" appears twice; the first one counts");
     }
     return parts;
 }

@@ -90,13 +90,14 @@ struct Ink {
     for (int i = 0; i < count; ++i) to[i] = mixed(from[places[i]], from[places[i] + 1], shares[i]);
 }
 
-// Does the same as `sample` for a row of positions.
+// A row of positions in a texture, in 1/65536 pixel.
 struct Places {
     const uint32_t* pixels;
     int width, lastX, lastY;  // of the texture
-    int u, v;                 // the first position
+    int u, v;                 // the first position, half a pixel less than `sample` gets
     int across, down;         // the distance from one position to the next
 };
+// Does the same as `sample` for each position.
 [[gnu::always_inline]] inline void sampleRow(uint32_t* __restrict to, const Places* places, int count) {
     const Places p = *places;
     const uint32_t* __restrict pixels = p.pixels;
@@ -134,7 +135,7 @@ void runFastest(Args... args) {
 }
 #endif
 
-void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
+void drawRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
     if (ink.additive) runFastest<addTinted>(to, from, count, ink.color);
     else if (ink.even) runFastest<blendRow>(to, from, count, (ink.color & 255) + 1);
     else runFastest<blendTintedRow>(to, from, count, ink.color);
@@ -157,6 +158,7 @@ public:
             shares_.push_back(uint32_t(at >> 8 & 255));
         }
     }
+    // Returns the scaled row at the height `v` of the texture.
     const uint32_t* at(int v) {
         v -= kFixedOne / 2;
         const int y = v >> 16, lastX = texture_.width() - 1, lastY = texture_.height() - 1;
@@ -203,7 +205,7 @@ void paintRectangle(Pixels& screen, const Painter::Part& part, const Texture& te
     bool unscaled = std::abs(across - 1) < 1e-6 && std::abs(down - 1) < 1e-6 && isPixelCentre(u) && isPixelCentre(v);
     if (!singleColor && !unscaled) {
         ScaledRows rows(texture, fixed(u), fixed(across), x1 - x0);
-        for (int y = y0; y < y1; ++y, v += down) copyRow(screen.row(y) + x0, rows.at(fixed(v)), x1 - x0, ink);
+        for (int y = y0; y < y1; ++y, v += down) drawRow(screen.row(y) + x0, rows.at(fixed(v)), x1 - x0, ink);
         return;
     }
     for (int y = y0; y < y1; ++y, v += down) {
@@ -218,7 +220,7 @@ void paintRectangle(Pixels& screen, const Painter::Part& part, const Texture& te
                 for (int x = x0; x < x1; ++x) to[x] = pixel + timesAll(to[x], 256 - alpha);
             }
         } else {
-            copyRow(to + x0, texture.row(int(v)) + int(u), x1 - x0, ink);
+            drawRow(to + x0, texture.row(int(v)) + int(u), x1 - x0, ink);
         }
     }
 }
@@ -257,7 +259,7 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
                                 stepU,
                                 stepV};
             runFastest<sampleRow>(row.data(), &places, x1 - x0);
-            copyRow(to + x0, row.data(), x1 - x0, ink);
+            drawRow(to + x0, row.data(), x1 - x0, ink);
             continue;
         }
         for (int x = x0; x < x1; ++x, u += stepU, v += stepV) {

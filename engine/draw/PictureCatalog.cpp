@@ -28,12 +28,12 @@ public:
         return Json::parse(text_.substr(from, at_ - from)).text();
     }
     // Returns the text of the next value, or nothing if its brackets don't match. A line that is indented like the name
-    // at `member` begins another member.
-    std::optional<std::string_view> value(size_t member) {
+    // at `memberStart` begins another member.
+    std::optional<std::string_view> value(size_t memberStart) {
         skipBlanks();
         size_t from = at_;
         int depth = 0;
-        std::string_view indent = indentOf(member);
+        std::string_view indent = indentOf(memberStart);
         while (at_ < text_.size()) {
             char c = text_[at_];
             if (depth == 0 && at_ > from && (c == ',' || c == '}' || c == ']')) break;
@@ -106,7 +106,9 @@ private:
 };
 
 namespace {
-void warn(const PictureCatalog::Source& source, const std::string& what) { Log::warn(source.where() + ": " + what); }
+void warn(const PictureCatalog::Source& source, const std::string& problem) {
+    Log::warn(source.where() + ": " + problem);
+}
 }  // namespace
 
 bool PictureCatalog::read(const std::string& file, std::string_view text) {
@@ -222,7 +224,7 @@ void PictureCatalog::declare(const std::string& name, std::string_view value, So
         return other.second.texts == entry.texts && other.second.ranges == entry.ranges;
     });
     if (same != to) {
-        Log::warn(entry.source.where() + ": the picture \"" + name + "\" already stands in " +
+        Log::warn(entry.source.where() + ": the picture \"" + name + "\" is already declared in " +
                   same->second.source.where());
         return;
     }

@@ -29,7 +29,7 @@ constexpr Size kUsualSize{80, 80};                      // points, if the declar
 constexpr int kLargestRaster = 4096;                    // pixels
 constexpr int kLargestMasked = 512;                     // pixels
 constexpr int kRowsAtOnce = 96;                         // rows of a large picture that are drawn in one call
-constexpr size_t kMaxCacheBytes = 96 << 20;  // then the least recently used ones are freed, unless a node shows them
+constexpr size_t kMaxCacheBytes = 96 << 20;  // beyond this, unused pictures are freed, the least recently used first
 constexpr size_t kCheckBytes = 4 << 20;      // bytes of new pictures between two checks of the cache
 constexpr int kMaxNesting = 8;               // pictures inside pictures
 constexpr double kMaxResolution = 4;         // times the usual pixels a point
@@ -73,7 +73,7 @@ Store& rawStore() {
     return store;
 }
 
-// Reads the picture files first, and again when the search paths have changed.
+// The first call reads the picture files. They are read again when the search paths have changed.
 Store& store() {
     Store& s = rawStore();
     if (s.searchPathVersion != Files::searchPathChanges()) {
@@ -222,8 +222,8 @@ Atlas::Work extendToScreen(Atlas::Work work, const Frame& drawn, const Frame& sh
     return work;
 }
 
-// The library never stops reading a truncated PNG file. It also unpacks all texts, of which a few bytes can fill
-// megabytes, and logs each faulty chunk.
+// Checks a PNG file before the library decodes it. The library never stops reading a truncated file. It also unpacks
+// all texts, of which a few bytes can fill megabytes, and logs each faulty chunk.
 bool isIntactPng(const std::string& path) {
     constexpr int kSignature = 8, kChunkHeader = 8, kChecksum = 4, kMaxTexts = 16, kMaxChunks = 10'000;
     int texts = 0, chunks = 0;
@@ -266,7 +266,7 @@ Pixels decodeFile(const std::string& path, PictureHeader::Kind kind) {
     return Pixels::from(surface);
 }
 
-// The file may be larger than the drawn picture that it replaces. The nine-slice grows with it.
+// Loads an image file. It may be larger than the drawn picture that it replaces. The nine-slice then grows with it.
 FrameRef loadRaster(const std::string& path, const std::string& name, double maxSide = kLargestRaster) {
     PictureHeader header = PictureHeader::of(path);
     if (header.hasUsableSize() && header.kind == PictureHeader::Kind::png && !isIntactPng(path)) header = {};
@@ -475,10 +475,11 @@ void unloadUnused() {
 
 void redraw() {
     Store& s = store();
-    s.redrawnFrames.clear();  // not ready in time for an earlier change
+    s.redrawnFrames.clear();  // frames that weren't ready before this change of the scale
     std::unordered_set<const Frame*> old;
     for (const Scaled& one : s.scaled) old.insert(one.frame.lock().get());
-    // These leave the cache meanwhile, so that no picture is made from their old pixels.
+    // Takes frames in use out of the cache until the end of this function, so that no picture is made from their old
+    // pixels.
     std::unordered_map<std::string, CachedFrame> inUse;
     for (auto at = s.frames.begin(); at != s.frames.end();) {
         const auto entry = at++;

@@ -45,7 +45,7 @@ public:
     }
 
 private:
-    static constexpr int kAcross = 32, kDown = 18;
+    static constexpr int kAcross = 32, kDown = 18;  // tiles
     static int tileAt(double position, int count) {
         return int(std::clamp(std::floor(position), 0.0, double(count - 1)));
     }

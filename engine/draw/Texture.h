@@ -51,7 +51,8 @@ public:
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
 
-    int64_t lastWrite() const { return lastWrite_; }  // grows with each write to any texture
+    // the number of this texture's last write, counted over all textures
+    int64_t lastWrite() const { return lastWrite_; }
     int width() const { return width_; }
     int height() const { return height_; }
     const uint32_t* row(int y) const { return pixels_.get() + size_t(y) * width_; }
@@ -66,7 +67,7 @@ public:
     bool hasWhite() const { return hasWhite_; }
     static constexpr double kWhiteAt = 1.5;  // x and y of a place in the spot, in pixels
 
-    const Texture* grey() const;                         // a bluish grey copy, for what can't be used now
+    const Texture* grey() const;                         // a bluish grey copy, for `DrawState::grey`
     SDL_Texture* copyFor(SDL_Renderer* renderer) const;  // the renderer's texture with the current pixels
     static void dropCopies(SDL_Renderer* renderer);      // call it when the renderer ends or has lost its textures
 
@@ -103,8 +104,8 @@ struct Work {
     std::function<void(const std::string& problem)> report;  // called on the main thread
     std::string key;                                         // identifies the pixels in the cache; empty: not cached
 };
-// Returns a frame at once, while other threads draw its pixels. `frame` has all the rest. `waitUntilDrawn` collects the
-// pixels and reports problems.
+// Returns a frame at once, while other threads draw its pixels. `frame` has everything except the texture and the area.
+// `waitUntilDrawn` collects the pixels and reports problems.
 FrameRef putAsync(Frame frame, const Work& work);
 // The same for a picture that `draw` draws in one call.
 FrameRef putAsync(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key = {});

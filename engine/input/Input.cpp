@@ -16,12 +16,13 @@ int cancellations = 0;  // touches that were queued before a cancellation don't 
 void pressKey(int key, bool down) {
     TextField* field = TextField::active();
     if (down && field && key != keyBack) return field->keyPressed(key);
-    if (down ? !heldKeys.insert(key).second : heldKeys.erase(key) == 0) return;
+    const bool isChange = down ? heldKeys.insert(key).second : heldKeys.erase(key) > 0;
+    if (!isChange) return;
     if (Loop::inBackground()) {  // a page of the phone covers the game
         if (!down && key == keyBack) Loop::pageBack();
         return;
     }
-    for (const Ref<Node>& node : TouchDispatcher::instance().topmostFirst()) {
+    for (const Ref<Node>& node : TouchDispatcher::instance().nodesTopmostFirst()) {
         if (node->running() && node->touchPart()) node->touchPart()->key.call("key", key, down);
     }
 }

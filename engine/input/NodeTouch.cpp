@@ -27,7 +27,7 @@ void Node::setTouchEnabled(bool on) {
     needTouch().touchable = on;
     if (!on) TouchDispatcher::instance().releaseTouches(*this, false);
 }
-bool Node::touchEnabled() const { return TouchDispatcher::instance().touchable(*this); }
+bool Node::touchEnabled() const { return TouchDispatcher::instance().isTouchable(*this); }
 
 void Node::setEnabled(bool on) {
     if (on == enabled()) return;

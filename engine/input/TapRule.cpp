@@ -25,7 +25,7 @@ bool isWithin(double seconds, uint64_t tick) {
 }
 }  // namespace
 
-bool TapRule::click(Tap& tap, const Node& widget, Vec2 point) {
+bool TapRule::tryClick(Tap& tap, const Node& widget, Vec2 point) {
     if (isBlocked(widget, point) || (tap.stoppedGlide && isCostly(widget))) return false;
     Node* window = windowOf(widget);
     tap.windows.emplace_back(window);

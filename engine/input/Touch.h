@@ -60,8 +60,8 @@ public:
     // gets the drag. If areas are nested, the main direction of the movement is offered first, and each direction to
     // the innermost area first.
     virtual bool takesDrag(Vec2 moved) = 0;
-    // Called after the widgets under the finger have lost the touch. The touch is still where it began. `dragMoved`
-    // follows at once, with the whole distance, so that the content stays under the finger.
+    // Called when the area has taken over the drag. The touch is still where it began. `dragMoved` follows at once,
+    // with the whole distance, so that the content stays under the finger.
     virtual void dragBegan(const Touch&) = 0;
     virtual void dragMoved(const Touch&) = 0;
     virtual void dragEnded(const Touch&, bool cancelled) = 0;

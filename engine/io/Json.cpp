@@ -68,7 +68,7 @@ struct Json::Body::MemberTable : Body {
         return members.back()->second;
     }
     void erase(std::string_view key) {
-        // The name is copied, because `key` may be the erased member's own name.
+        // A copy, since `key` may be the erased member's own name.
         std::erase_if(members, [key = std::string(key)](const auto& m) { return m->first == key; });
         rebuildSlots();
     }
@@ -112,8 +112,7 @@ int64_t toInteger(double v) {
     return int64_t(v);
 }
 
-// Writes whole numbers without a fraction, and with all digits, so that they read back as the same value. Others get 14
-// digits.
+// Whole numbers get all digits and no fraction, so that they read back as the same value. Others get 14 digits.
 std::string decimalText(double v) {
     if (!std::isfinite(v)) return "0";
     char buffer[400];
@@ -146,7 +145,6 @@ void writeText(std::string& out, std::string_view text) {
     out += '"';
 }
 
-// Parses a JSON text.
 class Reader {
 public:
     explicit Reader(std::string_view text) : at_(text.data()), end_(text.data() + text.size()) {}
@@ -303,8 +301,12 @@ private:
                 if (high && end_ - at_ >= 6 && at_[0] == '\\' && at_[1] == 'u') {
                     at_ += 2;
                     if (!readHex(low)) return false;
-                    if (low >= 0xDC00 && low < 0xE000) code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
-                    else appendUtf8(out, 0xFFFD), code = low;
+                    if (low >= 0xDC00 && low < 0xE000) {
+                        code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+                    } else {
+                        appendUtf8(out, 0xFFFD);
+                        code = low;
+                    }
                 }
                 appendUtf8(out, code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
             } else {
@@ -321,7 +323,6 @@ private:
 };
 }  // namespace
 
-// Writes a value as JSON text.
 class Json::Body::Writer {
 public:
     explicit Writer(int indent) : indent_(indent) {}
@@ -393,7 +394,7 @@ Json::Json(const Json& other) : kind_(other.kind_), number_(other.number_) {
     else body_ = other.body_;
 }
 
-// Moves a part out of a temporary value. The part can be changed, since that value is not const.
+// Moves a part out of a temporary value, which is not const.
 Json Json::moved(const Json& part) { return part.exists() ? std::move(const_cast<Json&>(part)) : Json(); }
 
 Json::Json(unsigned long v) : Json(static_cast<unsigned long long>(v)) {}
@@ -482,9 +483,9 @@ bool Json::flag(bool otherwise) const {
 
 size_t Json::size() const {
     if (!body_) return 0;
-    return kind_ == Kind::list     ? Body::items(*body_).size()
-           : kind_ == Kind::object ? Body::memberTable(*body_).members.size()
-                                   : 0;
+    if (kind_ == Kind::list) return Body::items(*body_).size();
+    if (kind_ == Kind::object) return Body::memberTable(*body_).members.size();
+    return 0;
 }
 
 const Json& Json::operator[](std::string_view key) const& {
@@ -543,7 +544,7 @@ Json& Json::push(Json item) {
 }
 
 Json& Json::item(int index) {
-    if (kind_ != Kind::list) throw std::out_of_range("what is no list has no items");
+    if (kind_ != Kind::list) throw std::out_of_range("item() needs a list");
     return *Body::items(body()).at(size_t(index));
 }
 
@@ -597,8 +598,8 @@ bool Json::operator==(const Json& other) const {
     if (kind_ == Kind::boolean) return number_.integer == other.number_.integer;
     if (kind_ == Kind::text) return Body::text(*body_) == Body::text(*other.body_);
     for (size_t i = 0; kind_ == Kind::object && i < size(); ++i) {  // equal objects mostly have the same order
-        const Member &mine = *Body::memberTable(*body_).members[i],
-                     &theirs = *Body::memberTable(*other.body_).members[i];
+        const Member& mine = *Body::memberTable(*body_).members[i];
+        const Member& theirs = *Body::memberTable(*other.body_).members[i];
         if (!(mine.second == (mine.first == theirs.first ? theirs.second : other[mine.first]))) return false;
     }
     for (size_t i = 0; kind_ == Kind::list && i < size(); ++i) {

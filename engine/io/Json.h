@@ -170,7 +170,10 @@ public:
     Each(const Json* container, size_t index) : container_(container), index_(index) {}
     const T& operator*() const;
     const T* operator->() const { return &**this; }
-    Each& operator++() { return ++index_, *this; }
+    Each& operator++() {
+        ++index_;
+        return *this;
+    }
     Each operator++(int) { return {container_, index_++}; }
     bool operator==(const Each& o) const { return index_ == o.index_; }
 

@@ -10,7 +10,10 @@ Undo::Undo(Json& record, std::function<void()> first) : record_(record), onFirst
 }
 
 void Undo::saveOriginal(std::string_view member) {
-    if (onFirstWrite_) std::exchange(onFirstWrite_, nullptr)();
+    if (onFirstWrite_) {
+        const auto call = std::exchange(onFirstWrite_, nullptr);
+        call();
+    }
     if (!originals_.contains(member)) originals_.emplace(member, record_[member]);
 }
 

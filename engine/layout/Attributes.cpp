@@ -145,18 +145,24 @@ bool Attributes::measure(std::string_view name, Measure& value) const {
     const Item* item = find(name);
     Measure read;
     if (!item) return false;
-    if (Measure::read(item->value, read)) return value = read, true;
-    reportWrong(*item, "a measure such as 120 or 50%-20");
-    return false;
+    if (!Measure::read(item->value, read)) {
+        reportWrong(*item, "a measure such as 120 or 50%-20");
+        return false;
+    }
+    value = read;
+    return true;
 }
 
 bool Attributes::place(std::string_view name, Place& value) const {
     const Item* item = find(name);
     Place read;
     if (!item) return false;
-    if (Place::read(item->value, read)) return value = read, true;
-    reportWrong(*item, "two measures such as 120 50%-20");
-    return false;
+    if (!Place::read(item->value, read)) {
+        reportWrong(*item, "two measures such as 120 50%-20");
+        return false;
+    }
+    value = read;
+    return true;
 }
 
 void Attributes::reportWrong(const Item& item, std::string_view expected) const {

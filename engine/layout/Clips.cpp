@@ -110,7 +110,7 @@ std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, co
     return clips;
 }
 
-void ClipTrack::show(Node& node, double frame) const {
+void ClipTrack::applyTo(Node& node, double frame) const {
     auto next = std::find_if(keys.begin(), keys.end(), [&](const Key& key) { return key.frame > frame; });
     const Key& from = next == keys.begin() ? *next : *std::prev(next);
     const Key& to = next == keys.end() ? from : *next;
@@ -118,8 +118,8 @@ void ClipTrack::show(Node& node, double frame) const {
     double x = mix(from.x, to.x, t), y = mix(from.y, to.y, t);
     switch (property) {
         case Property::move: {
-            Size whole = node.parent() ? node.parent()->size() : Size{};
-            Vec2 a = from.place.of(whole), b = to.place.of(whole);
+            Size parentSize = node.parent() ? node.parent()->size() : Size{};
+            Vec2 a = from.place.inPoints(parentSize), b = to.place.inPoints(parentSize);
             return node.setPosition({mix(a.x, b.x, t), mix(a.y, b.y, t)});
         }
         case Property::scale:

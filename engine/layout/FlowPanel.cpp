@@ -93,6 +93,9 @@ void FlowPanel::layoutTick() {
 void FlowPanel::copyLook(const Node& from, bool handlers) {
     Panel::copyLook(from, handlers);
     const auto& other = static_cast<const FlowPanel&>(from);
-    flow_ = other.flow_, fitsContent_ = other.fitsContent_, columns_ = other.columns_, gap_ = other.gap_,
+    flow_ = other.flow_;
+    fitsContent_ = other.fitsContent_;
+    columns_ = other.columns_;
+    gap_ = other.gap_;
     alignment_ = other.alignment_;
 }

@@ -25,9 +25,9 @@ struct Player : RefCounted {
     bool loop = false;
     std::function<void()> ended;
 
-    void show() const {
+    void showFrame() const {
         for (const Mover& mover : movers) {
-            if (mover.node) mover.track->show(*mover.node.get(), frame);
+            if (mover.node) mover.track->applyTo(*mover.node.get(), frame);
         }
     }
 };
@@ -84,13 +84,13 @@ void step(const Ref<Player>& player, double seconds) {
     if (!player->root->running()) return;
     double start = player->clip->start, end = player->clip->end;
     player->frame += seconds * kFramesPerSecond;
-    if (player->frame < end - kTolerance) return player->show();
+    if (player->frame < end - kTolerance) return player->showFrame();
     if (player->loop && end > start) {
         player->frame = start + std::fmod(std::max(0.0, player->frame - end), end - start);
-        return player->show();
+        return player->showFrame();
     }
     player->frame = end;
-    player->show();
+    player->showFrame();
     drop(player);
     if (player->ended) player->ended();
 }
@@ -108,7 +108,7 @@ void play(Node* node, const std::string& layout, const std::string& clip, bool l
     }
     player->loop = loop;
     player->ended = std::move(ended);
-    player->show();
+    player->showFrame();
     players().push_back(player);
     Loop::addMotion(player, [player](double seconds) { step(player, seconds); });
 }

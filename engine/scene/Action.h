@@ -15,8 +15,8 @@ class Node;
 
 class Action : public RefCounted {
 public:
-    // What `step` gets if another action of the sequence has already ended in this tick. Only actions without a
-    // duration run then.
+    // `step` gets this instead of the seconds if another action of the sequence has already ended in this tick. Only
+    // actions without a duration run then.
     static constexpr double kNoTime = -1;
 
     virtual double duration() const { return 0; }
@@ -40,7 +40,7 @@ enum class Ease {
     bounceOut,
     sineInOut
 };
-double eased(Ease ease, double t);
+double eased(Ease ease, double t);  // `t`: the share of the time that has passed, from 0 to 1
 
 namespace Act {
 using R = Ref<Action>;
@@ -65,5 +65,5 @@ R sequence(std::vector<R> steps);
 R together(std::vector<R> parts);
 R repeat(int times, R action);
 R forever(R action);
-R ease(Ease curve, R action);  // only for actions with a duration of their own
+R ease(Ease curve, R action);  // has no effect on `sequence`, `together`, `repeat` and `forever`
 }  // namespace Act

@@ -18,7 +18,7 @@ public:
     Json value;  // a text, a number or JSON; absent if the event has no value, or the value is false
 
     bool hasValue() const { return value.exists() || customValue.has_value(); }
-    // Returns the value if it has the type T, which isn't one of those above; null otherwise.
+    // Returns the value if `dispatch` got a T that isn't a text, a number or JSON. Returns null otherwise.
     template <class T>
     const T* as() const {
         return std::any_cast<T>(&customValue);
@@ -29,7 +29,7 @@ public:
 namespace Events {
 using Handler = std::function<void(const Event&)>;
 
-// Returns 0 if the node is null or the key is empty.
+// Returns a handle for `removeListener`, or 0 if the node is null or the key is empty.
 int listen(Node* node, const std::string& key, Handler handler);
 void removeListener(int listener);
 

@@ -50,7 +50,7 @@ void runAll(const char* where, std::vector<std::function<void()>>& calls) {
     for (auto& call : current) guarded(where, call);
 }
 
-// Takes the replies that are there when a tick begins. Requests that the game sends in this tick are answered in a
+// Takes the replies that have arrived when a tick begins. Requests that the game sends in this tick are answered in a
 // later one.
 std::vector<std::function<void()>> takeReplies() {
     std::vector<std::function<void()>> replies;
@@ -82,7 +82,7 @@ void runLayouts() {
         const Weak<Node>& node = *next;
         if (node && node->running() && done.insert(node.get()).second) guarded("layout", [&] { node->layoutTick(); });
     }
-    // The requests for the next tick came from the children first.
+    // Requests that were made in `layoutTick` are in the reverse order, children first.
     std::reverse(layoutRequests.begin(), layoutRequests.end());
 }
 

@@ -27,10 +27,10 @@ void addMotion(const RefCounted* owner, std::function<void(double)> fn);
 void removeMotion(const RefCounted* owner);
 void freeLater(Ref<RefCounted> object);  // keeps the object alive until phase 8
 
-// Called when the app leaves the foreground and when it returns. In between, there are no ticks, but time goes on.
+// Called when the app leaves the foreground and when it returns. Between these calls, time passes without ticks.
 // `enterBackground` cancels all touches and dispatches "APP_ENTER_BACKGROUND_EVENT". `enterForeground` dispatches
 // "APP_ENTER_FOREGROUND_EVENT" with the seconds in the background. `ago`: how many seconds ago the app left, if the
-// engine learns of it late.
+// engine notices it late.
 void enterBackground(double ago = 0);
 void enterForeground();
 bool inBackground();
@@ -43,7 +43,7 @@ bool closing();
 void openPage(std::function<void(double seconds)> tick, std::function<void()> back = {});
 void closePage();
 bool isPageOpen();
-void pageBack();  // the back key was released while a page is open
+void pageBack();  // handles the back key while a page is open
 
-void reset();  // forgets everything, between tests
+void reset();  // clears everything, so that a new game or test can start
 }  // namespace Loop

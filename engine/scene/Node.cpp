@@ -11,7 +11,7 @@
 namespace {
 unsigned additions = 0;
 
-Color mixed(Color a, Color b) {
+Color multiplied(Color a, Color b) {
     return {uint8_t(a.r * b.r / 255), uint8_t(a.g * b.g / 255), uint8_t(a.b * b.b / 255), uint8_t(a.a * b.a / 255)};
 }
 
@@ -163,7 +163,7 @@ bool Node::isPartOf(const Node* ancestor) const {
     return false;
 }
 
-// --- Life
+// --- Entering and leaving the scene
 
 void Node::markRemoved(bool removed) {
     removed_ = removed;
@@ -353,7 +353,7 @@ void Node::visit(Canvas& canvas, const DrawState& parentState) {
     if (!state.toWorld.invertible()) return;
     state.clip = parentState.clip;
     state.opacity = parentState.opacity * opacity_ / 255;
-    state.tint = tint_ == Color{} ? parentState.tint : mixed(parentState.tint, tint_);
+    state.tint = tint_ == Color{} ? parentState.tint : multiplied(parentState.tint, tint_);
     state.grey = parentState.grey || grey_;
 
     const auto& childNodes = children();

@@ -1,6 +1,6 @@
 #pragma once
-// The base class of everything in the scene graph. A node has a position, a size, children, and what runs on it:
-// actions, timers, touch handlers and event listeners. Visible nodes override `draw`.
+// The base class of everything in the scene graph. A node has a position, a size and children. Actions, timers, touch
+// handlers and event listeners belong to a node and end with it. Visible nodes override `draw`.
 //
 // In the running scene, `addChild` calls `onEnter` for the whole new subtree, parents before children. `remove` calls
 // `onExit`, children before parents, and then ends everything that runs on the subtree. Its memory is freed at the end
@@ -132,11 +132,11 @@ public:
     // order are drawn behind the parent's own picture.
     int order() const { return order_; }
     void setOrder(int order);
-    // Drawing order in the whole scene, which comes before the order in the tree. Children don't inherit it.
+    // Drawing order in the whole scene. It takes precedence over the order in the tree. Children don't inherit it.
     int globalOrder() const { return globalOrder_; }
     virtual void setGlobalOrder(int order) { globalOrder_ = order; }
 
-    // What the layout loader remembers about the node (engine/layout/LayoutData.h). Clones share it.
+    // The layout loader's data about the node (engine/layout/LayoutData.h). Clones share it.
     const Ref<RefCounted>& layoutData() const { return layoutData_; }
     void setLayoutData(Ref<RefCounted> data) { layoutData_ = std::move(data); }
 
@@ -180,6 +180,7 @@ public:
     // --- Keys (Touch.h). Every handler in the running scene gets each key, topmost node first.
     void onKey(std::function<void(int key, bool down)> fn);
 
+    // For the engine's own code. Null if the node has none.
     TouchPart* touchPart() const { return touch_.get(); }
     NodeRuntime* runtime() const { return runtime_.get(); }
     NodeRuntime& needRuntime();  // creates it if the node has none
@@ -244,7 +245,7 @@ private:
     Ref<RefCounted> layoutData_;
 };
 
-// Wraps `fn` so that it does nothing after the node has been removed. Use it for code that touches the screen, never
+// Wraps `fn` so that it does nothing after the node has been removed. Use it for code that changes the screen, never
 // for code that must still credit the player.
 template <class F>
 auto ifValid(Node* node, F fn) {

@@ -1,5 +1,6 @@
 #pragma once
-// What runs on a node. Only for the scene core: game code uses the functions of Node.
+// The actions, timers and listeners that belong to a node. Only for the engine's own code: the game uses the functions
+// of Node.
 
 #include <cstdint>
 #include <functional>
@@ -13,7 +14,7 @@ class Node;
 struct ActionRun : RefCounted {
     Node* node = nullptr;
     Ref<Action> action;
-    // It doesn't run in this tick. Entering the scene sets it anew.
+    // The tick in which the action was started, or in which its node entered the scene. It runs from the next tick on.
     uint64_t startTick = 0;
     bool begun = false, ended = false;  // begun: `start` was called
 };
@@ -30,8 +31,8 @@ struct Timer : RefCounted {
 struct NodeRuntime {
     std::vector<ActionRun*> actions;
     std::vector<Timer*> timers;
-    std::vector<int> eventListeners;
-    int tickTimer = 0;  // of `Node::onTick`
+    std::vector<int> eventListeners;  // handles
+    int tickTimer = 0;                // timer of `Node::onTick`; 0: none
     std::vector<std::function<void()>> enterHooks, exitHooks;
 };
 
@@ -39,7 +40,7 @@ namespace Actions {
 void add(Node& node, Ref<Action> action);
 void stop(Node& node, const Action* action);
 void stopAll(Node& node);
-bool currentStopped();  // the running action was stopped by its own callback
+bool currentStopped();  // whether the running action was stopped by its own callback
 void tick(double seconds);
 void reset();
 }  // namespace Actions

@@ -122,7 +122,7 @@ std::shared_ptr<Animation> Animation::find(const std::string& nameOrFile) {
     return cache()[name] = read(name, path);
 }
 
-bool Animation::loaded(const std::string& name) {
+bool Animation::isLoaded(const std::string& name) {
     auto known = cache().find(std::string(withoutEnding(name)));
     return known != cache().end() && known->second;
 }

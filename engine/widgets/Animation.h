@@ -56,7 +56,7 @@ struct Animation {
     static std::string file(std::string_view name);
     // Returns null if the file is missing or malformed, and logs that once.
     static std::shared_ptr<Animation> find(const std::string& name);
-    static bool loaded(const std::string& name);
+    static bool isLoaded(const std::string& name);
 
 private:
     std::shared_ptr<const PartPictures> partPictures_;

@@ -109,25 +109,25 @@ Pose blink(double seconds, double length) {
     return {.opacity = cycleProgress(seconds, length, kPeriod) > 1 - kClosedShare ? 1.0 : 0.0};
 }
 
-// Rises slowly through its own position. It fades in below and fades out above. Small parts, which look farther away,
+// Rises slowly from below the part's position to above it, fading in and out. Small parts, which look farther away,
 // move less.
 Pose soar(double seconds, double length) {
     const double t = cycleProgress(seconds, length, length);
     return {.shift = {0.3 * std::sin(4 * kPi * t), 5 * (t - 0.5)}, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
 }
 
-// Falls as slowly through its own position, swaying like a leaf.
+// Falls in the same way, swaying like a leaf.
 Pose fall(double seconds, double length) {
     const double t = cycleProgress(seconds, length, length), sway = std::sin(6 * kPi * t);
     return {.shift = {0.5 * sway, 5 * (0.5 - t)}, .turn = 35 * sway, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
 }
 
-// Follows a figure 8 on its side around the animation's centre. The part's own position is the corner of the box around
+// Follows a figure 8 on its side around the animation's centre. The part's own position is a corner of the box around
 // that 8. Parts with different delays crawl one behind the other.
 Pose eight(double seconds, double length) {
     const double angle = 2 * kPi * cycleProgress(seconds, length, length), sine = std::sin(angle),
                  cosine = std::cos(angle);
-    constexpr double kHeight = 0.3536;  // of the curve when it is 1 wide, from the centre
+    constexpr double kHeight = 0.3536;  // half the curve's height if half its width is 1
     return {.spread = {cosine / (1 + sine * sine), sine * cosine / (1 + sine * sine) / kHeight}};
 }
 

@@ -9,19 +9,19 @@
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Skeleton.h"
 
-// The random numbers are its own, so that decoration doesn't change those of the game.
+// Has its own random numbers, so that decoration doesn't change those of the game.
 struct Particles::Body {
     struct Range {
         double from = 0, to = 0;
     };
     struct Particle {
         Vec2 position, velocity;
-        double age = 0, life = 1, size = 1, turn = 0, turning = 0;
+        double age = 0, life = 1, size = 1, rotation = 0, rotationSpeed = 0;
     };
 
     FrameRef picture;
     double rate = 10, gravity = 0;
-    Range life, speed, angle, size, turning;
+    Range life, speed, angle, size, rotationSpeed;
     Size area;
     bool additive = false;
     std::vector<Particle> particles;
@@ -48,7 +48,7 @@ struct Particles::Body {
         speed = range("speed", {40, 80});
         angle = range("angle", {0, 360});
         size = range("size", {0.5, 1});
-        turning = range("turn", {0, 0});
+        rotationSpeed = range("turn", {0, 0});
         area = {json["area"][0].number(), json["area"][1].number()};
         additive = json["blend"].text() == "add";
     }
@@ -60,7 +60,7 @@ struct Particles::Body {
         particle.velocity = {std::cos(direction) * pointsPerSecond, std::sin(direction) * pointsPerSecond};
         particle.life = std::max(0.05, pick(life));
         particle.size = pick(size);
-        particle.turning = pick(turning);
+        particle.rotationSpeed = pick(rotationSpeed);
         particles.push_back(particle);
     }
 
@@ -69,7 +69,7 @@ struct Particles::Body {
             particle.age += seconds;
             particle.velocity.y -= gravity * seconds;
             particle.position += particle.velocity * seconds;
-            particle.turn += particle.turning * seconds;
+            particle.rotation += particle.rotationSpeed * seconds;
         }
         std::erase_if(particles, [](const Particle& particle) { return particle.age >= particle.life; });
         constexpr size_t kMaxParticles = 300;
@@ -90,7 +90,7 @@ Ref<Particles> Particles::create(const std::string& name) {
     if (!json.exists()) return nullptr;
     auto particles = make<Particles>();
     particles->body_->read(json);
-    constexpr int kTicksAhead = 120;  // the effect is in full swing when the screen opens
+    constexpr int kTicksAhead = 120;  // so that the effect has already begun when the screen opens
     for (int i = 0; i < kTicksAhead; ++i) particles->body_->step(1.0 / 60);
     return particles;
 }
@@ -106,8 +106,8 @@ void Particles::draw(Canvas& canvas) {
     const Size natural = body_->picture->size;
     canvas.setAdditive(body_->additive);
     for (const Body::Particle& particle : body_->particles) {
-        double t = particle.age / particle.life, cosine = std::cos(particle.turn * kPi / 180),
-               sine = std::sin(particle.turn * kPi / 180);
+        double t = particle.age / particle.life, cosine = std::cos(particle.rotation * kPi / 180),
+               sine = std::sin(particle.rotation * kPi / 180);
         DrawState state = baseState;
         state.opacity *= std::min(1.0, std::sin(kPi * t) * 2);
         state.toWorld =

@@ -3,7 +3,7 @@
 //
 // The offset is the position of the content's bottom left corner in the view. x is 0 when the view shows the left end
 // of the content, and negative further right. y is 0 at the bottom end and negative further up. y is positive if the
-// content is lower than the view, or pulled past its bottom end.
+// content is shorter than the view, or pulled past its bottom end.
 
 #include <deque>
 #include <functional>
@@ -41,13 +41,13 @@ public:
     // The offset that shows the top of vertical content, or the right end of horizontal content.
     Vec2 minOffset() const;
     Vec2 maxOffset() const;
-    // Takes effect at once, and ends a glide or bounce. A running drag continues from there.
+    // Takes effect at once, and ends a glide or bounce. A running drag continues from the new offset.
     void setOffset(Vec2 offset);
     void scrollTo(Vec2 offset, double seconds, bool slowing = true);
     Vec2 percent() const;  // 0..100 with fractions; y is 0 at the top; 0 on an axis where everything is in view
     void setPercent(Vec2 percent);
     void scrollToPercent(Vec2 percent, double seconds, bool slowing = true);
-    void shift(Vec2 by);  // a running drag or glide continues from there
+    void shift(Vec2 by);  // moves the content; a running drag or glide continues from the new offset
 
     void setBounce(bool on);
     void setDraggable(bool on);  // false: only code scrolls
@@ -221,7 +221,7 @@ private:
     std::vector<double> edges_;  // edge() of each row and the total length; empty if all cells are alike
     std::vector<Ref<TableCell>> shown_;
     std::deque<Ref<TableCell>> spare_;
-    size_t maxShown_ = 0;
+    size_t maxShown_ = 0;  // the most cells in view so far; `spare_` has no more than that
     bool filling_ = false, cellsOutdated_ = false, reloadNeeded_ = false;
 };
 

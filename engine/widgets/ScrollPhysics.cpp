@@ -6,7 +6,7 @@
 namespace {
 constexpr double kResistance = 0.55;  // share of the finger's way that the content follows just past an end
 constexpr double kDrag = 2.0;         // the rate per second at which the speed decays
-constexpr double kFriction = 120;     // points a second that are lost per second besides, so that a glide ends soon
+constexpr double kFriction = 120;     // points a second, lost each second in addition, so that a glide ends soon
 constexpr double kSpringRate = 14;    // how fast the content springs back; it never swings
 constexpr double kNear = 0.5;         // points; this close to the end, and slower than kSlow, the content stops there
 constexpr double kSlow = 30;          // points a second
@@ -38,7 +38,7 @@ double pulled(const ScrollRange& range, double wanted) {
 double wantedAt(const ScrollRange& range, double pulled) {
     double end = std::clamp(pulled, range.low, range.high);
     if (pulled == end || range.maxOverscroll <= 0) return end;
-    constexpr double kAlmostAll = 0.99;  // more would take the finger very far away
+    constexpr double kAlmostAll = 0.99;  // a greater share would put the finger very far away
     double share = std::min(std::abs(pulled - end) / range.maxOverscroll, kAlmostAll);
     return end + std::copysign(range.maxOverscroll * (1 / (1 - share) - 1) / kResistance, pulled - end);
 }

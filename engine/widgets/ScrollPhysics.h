@@ -1,6 +1,7 @@
 #pragma once
-// How the content moves along one axis, when a finger pulls it past an end, and after the finger has let go.
+// Calculates how the content of a scroll view moves along one axis, under a finger and after it has let go.
 
+// `low` and `high` are the ends between which the content rests.
 struct ScrollRange {
     double low = 0, high = 0;
     double maxOverscroll = 0;  // how far the content can be pulled past an end; 0: not at all

@@ -12,28 +12,30 @@
 
 namespace {
 constexpr double kFlingSeconds = 0.1;        // the part of a drag that counts for the speed of a fling
-constexpr double kFingerRestSeconds = 0.05;  // a finger that rested for so long flings nothing
+constexpr double kFingerRestSeconds = 0.05;  // no fling if the finger rested this long before it let go
 constexpr double kMinFlingSpeed = 60;        // points a second; slower drags end at rest
 constexpr double kMaxFlingSpeed = 9000;
-constexpr double kFastGlide = 200;  // points a second; nobody can aim at something that passes so fast
+// Points a second. A tap that stops a faster glide clicks no costly button (TapWindow.h), as nobody can aim then.
+constexpr double kFastGlide = 200;
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr double kMaxWheelOverscroll = 40;  // points
 constexpr double kTolerance = 1e-6;         // seconds and points
-constexpr int kMaxNotifyDepth = 5;          // events that a handler causes within events
+constexpr int kMaxNotifyDepth = 5;          // how deeply a handler may cause events within events
 
 // Returns `low` if the value is not a number.
 double limited(double value, double low, double high) { return value > low ? std::min(value, high) : low; }
 double percentOf(double part, double range) { return range > kTolerance ? limited(part / range * 100, 0, 100) : 0; }
 }  // namespace
 
-// What moves the content now: a finger, a glide or a timed scroll.
+// The state of what moves the content: a drag, a glide or a timed scroll.
 struct ScrollView::Motion {
     struct Sample {
         double time;
         Vec2 offset;
     };
 
-    // The finger in own coordinates, and the offset that it asks for.
+    // The finger in the view's coordinates, and the offset that the content would have if it didn't resist past its
+    // ends.
     Vec2 finger, wanted;
     double touchDownTime = 0;
     std::deque<Sample> samples;
@@ -111,7 +113,7 @@ void ScrollView::setSize(Size s) {
     double growth = s.height - height();
     Node::setSize(s);
     bar_->setSize(s);
-    // the view's top edge continues to show the same part of the content
+    // The view's top edge continues to show the same part of the content.
     reshape(requestedSize_, {0, growth - growthTo(requestedSize_)});
 }
 
@@ -199,7 +201,7 @@ void ScrollView::showStart(Size inner) {
     grabContent();
 }
 
-// All changes of the offset that the handler hears of go through here.
+// Changes the offset and calls the handler of `onScroll`.
 void ScrollView::moveContent(Vec2 offset) {
     if (offset == this->offset()) return;
     content_->setPosition(offset);
@@ -248,7 +250,7 @@ void ScrollView::dragBegan(const Touch& touch) {
     notify(Event::dragBegan);
 }
 
-// A finger that drags continues from the present offset.
+// Makes a running drag continue from the present offset.
 void ScrollView::grabContent() {
     if (dragging_) {
         motion_->wanted = {ScrollPhysics::wantedAt(rangeX(), offset().x),
@@ -370,7 +372,7 @@ void ScrollView::notifyAtRest() {
 void ScrollView::notify(Event event) {
     if (event == Event::moved && !reportsMoves()) return;
     if (notifyDepth_ == kMaxNotifyDepth)
-        return Log::warnOnce("scroll reports", "A scroll handler moves the view each time it is told of a move");
+        return Log::warnOnce("scroll reports", "A scroll handler moves the view each time it is notified of a move");
     ++notifyDepth_;
     motion_->handler.call("scroll", event);
     --notifyDepth_;

@@ -48,7 +48,7 @@ Skeleton::~Skeleton() { Loop::removeMotion(this); }
 
 bool Skeleton::exists(const std::string& name) { return !Animation::file(name).empty(); }
 void Skeleton::preload(const std::string& name) { Animation::find(name); }
-bool Skeleton::loaded(const std::string& name) { return Animation::loaded(name); }
+bool Skeleton::isLoaded(const std::string& name) { return Animation::isLoaded(name); }
 
 Ref<Skeleton> Skeleton::create(const std::string& name) {
     auto animation = Animation::find(name);

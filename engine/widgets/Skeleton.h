@@ -1,6 +1,6 @@
 #pragma once
-// Plays an animation of res/animations/ by its name, such as "spine/box/open". Its size is 0. Children with a negative
-// order are drawn behind its own picture.
+// Plays an animation of res/animations/ by its name, such as "spine/chat/meme_big". The node's size is 0: it draws the
+// animation around its position. Children with a negative order are drawn behind the animation.
 
 #include <functional>
 #include <string>
@@ -12,11 +12,11 @@ class Skeleton : public Node {
 public:
     static bool exists(const std::string& name);  // `name` may end in ".skel", ".json" and the like
     static void preload(const std::string& name);
-    static bool loaded(const std::string& name);
+    static bool isLoaded(const std::string& name);
     static Ref<Skeleton> create(const std::string& name);  // null if missing, which is logged once
 
     void play(const std::string& clip, bool loop);
-    // starts after the current clip, or after the current repetition of a looping one
+    // Starts the clip after the current one, or after the current repetition of a looping one.
     void queue(const std::string& clip, bool loop);
     // Called when a clip ends, and after each repetition of a looping one. For an unknown clip, it is called in the
     // next tick. The handler may replace or remove itself.
@@ -46,7 +46,7 @@ private:
     std::unique_ptr<Body> body_;
 };
 
-// A looping particle effect of res/animations/, such as "particles/star". It is only decoration.
+// A looping particle effect of res/animations/, such as "hall/bubbles".
 class Particles : public Node {
 public:
     static bool exists(const std::string& name);

@@ -19,6 +19,6 @@ inline Node* counterpart(const Node& original, const Node* part, const Node& cop
     return nullptr;
 }
 
-// What a widget draws after this call is grey. Its children are not affected. Used for disabled widgets.
+// Makes a widget draw in grey until the end of its `draw`. Its children are not affected. Used for disabled widgets.
 void setGrey(Canvas& canvas);
 }  // namespace WidgetParts

@@ -33,14 +33,14 @@ public:
     Image() = default;
     explicit Image(const std::string& picture);
     const std::string& picture() const { return picture_; }
-    // A missing picture is drawn as nothing. The node takes the picture's size, unless `setSize` was called.
+    // Draws nothing if the picture is missing. The node takes the picture's size, unless `setSize` was called.
     void setPicture(const std::string& picture);
     void setPicture(FrameRef frame);
     void setResolutionScale(double times);  // loads the same picture sharp enough to be shown `times` as large
     const FrameRef& frame() const { return frame_; }
     void setSize(Size s) override;
-    // One side of `size` is 0 and follows from the other by the picture's proportions. Also holds for pictures set
-    // later.
+    // One side of `size` is 0 and follows from the other by the picture's proportions. This also applies to pictures
+    // that are set later.
     void setProportionalSize(Size size);
     void useNaturalSize();
     // Sets the part of the picture that stretches. Empty: the part that the picture itself declares, as by default.
@@ -50,7 +50,7 @@ public:
         flipX_ = x;
         flipY_ = y;
     }
-    void setMask(const std::string& picture);  // cuts the picture to the shape of another one; "": whole again
+    void setMask(const std::string& picture);  // cuts the picture to the shape of another one; "": no mask
     void setAdditive(bool on) { additive_ = on; }
     void draw(Canvas&) override;
 
@@ -60,7 +60,7 @@ protected:
 
 private:
     std::string picture_;
-    FrameRef frame_, mask_, drawnFrame_;  // drawn: the frame, cut to the mask
+    FrameRef frame_, mask_, drawnFrame_;  // drawnFrame_: the frame, cut to the mask
     Rect centreSlice_;
     Size proportionalSize_;  // as given to `setProportionalSize`
     bool sliced_ = true, hasFixedSize_ = false, flipX_ = false, flipY_ = false, additive_ = false;
@@ -161,8 +161,8 @@ private:
     Ref<Action> animation_;
 };
 
-// A slider for whole percents. It is as long as its node is wide, and can be rotated. The thumb is a child whose centre
-// marks the value.
+// A slider for whole percents. Its track is as long as the node is wide. The node can be rotated. The thumb is a child
+// whose centre marks the value.
 class Slider : public Node {
 public:
     Slider();
@@ -172,7 +172,7 @@ public:
     int percent() const { return percent_; }
     void setPercent(int percent);
     void setMinimum(int percent);  // the thumb stays between `percent` and 100 - `percent`
-    // only called for changes by touch
+    // Called when a touch changes the value.
     void onChange(std::function<void(int percent)> fn) { changeHandler_.set(std::move(fn)); }
     void setSize(Size s) override;
     void setGlobalOrder(int order) override;

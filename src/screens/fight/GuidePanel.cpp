@@ -32,7 +32,7 @@ constexpr double kNewSkinScale = 1.35;
 constexpr double kFirstHintDelay = 1, kTipSeconds = 2, kHuntSeconds = 5, kEndDelay = 1, kTapGapSeconds = 0.5,
                  kLookAroundSeconds = 1.6;
 
-// What each step shows, in the order of GuidePanel::Step.
+// The nodes and the text of each step, in the order of GuidePanel::Step.
 struct Hint {
     int page;  // for analytics
     const char* panel;

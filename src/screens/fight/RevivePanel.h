@@ -107,7 +107,7 @@ private:
     bool countdownStopped_ = false, free_ = false;
     bool busy_ = false, paying_ = false;    // `busy_`: an ad or a payment is running
     Json paymentRequest_;                   // parameters of the last payment
-    bool paymentUnanswered_ = false;        // no reply has come to it, so the next attempt repeats it
+    bool paymentUnanswered_ = false;        // the last payment got no reply, so the next attempt repeats it
     std::optional<int64_t> expiringCards_;  // cards that expire, counted before the first payment
     std::array<double, 3> bonus_{};         // of this revival, see PD::ReviveCost
 };

@@ -180,7 +180,7 @@ private:
         });
     }
 
-    // --- What the match earned
+    // --- The reward of the match
 
     bool noReward() const { return settlement_["cur_reward"]["no_reward"].flag(); }
     // There are two layouts for the rewards. Returns the path of a node in the visible one.

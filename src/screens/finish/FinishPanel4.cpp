@@ -115,7 +115,7 @@ private:
         setText(rect("text_status"), LG::finishData::sendDataFailed);
     }
 
-    // --- What the match earned
+    // --- The reward of the match
 
     double earned() const { return settlement_["cur_reward"]["gold"].number(); }
     // There are two layouts for the rewards. Returns the path of a node in the visible one.

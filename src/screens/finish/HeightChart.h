@@ -1,6 +1,6 @@
 #pragma once
-// The ruler on the results screen of the endless mode. The player's snake climbs it while its length counts up, and
-// puts on a crown when it passes the record. The ruler's scale fits the length.
+// The ruler on the results screen of the endless mode. The player's snake climbs it while its length counts up. At the
+// end, it gets a crown if the length is a new record. The ruler's scale fits the length.
 
 #include <cstdint>
 #include <functional>

@@ -23,7 +23,7 @@
 
 namespace {
 constexpr double kCheckSeconds = 0.2, kLeaveSeconds = 0.01, kRetrySeconds = 0.5, kToastDelaySeconds = 0.5;
-constexpr double kTimeoutSeconds = 15;  // then the player needn't wait any longer for the phone or the server
+constexpr double kTimeoutSeconds = 15;  // how long the player waits at most for an ad or the server
 constexpr int kRetries = 5;
 constexpr double kTipX = 325, kRecordTipY = 616;
 

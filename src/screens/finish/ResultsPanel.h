@@ -25,7 +25,7 @@ struct ResultsRow {
     int recordButton, recordActivity;  // numbers in analytics; 0: not reported
     bool reportsPlayAgain = true;      // sets `PD::fightAgain` if the player plays again
     bool wallpaper = true;             // offers a live wallpaper if there was no ad
-    bool toastsAtOnce = false;         // toasts come at once after a failed ad, and in the usual position
+    bool toastsAtOnce = false;         // after a failed ad, the toast appears at once, and in the usual position
     bool preloadsFirst = false;        // preloads the ad for the claim before the ad that is shown first
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 // The base class of the results of matches with other players. It shows the best three, and takes a player who stays
-// too long out of the team, so that the others can go on.
+// too long out of the team, so that the others can continue.
 
 #include "src/parts/windows/BaseGame.h"
 
