@@ -34,22 +34,22 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nlea
 namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr const char* kSettingsFile = "settings.json";
-constexpr double kPictureWaitSeconds = 0.006;  // a frame waits up to twice this time for its pictures
+constexpr double kPictureWaitSeconds = 0.006;  // a frame waits up to twice this time
 constexpr double kMaxFrameRate = Clock::kTicksPerSecond;
-constexpr double kIdleSeconds = 1;       // without a touch, before the game shows fewer frames
+constexpr double kIdleSeconds = 1;       // without a touch, before it shows fewer frames
 constexpr double kEarlySeconds = 0.008;  // a frame may be shown so much early
-constexpr double kSuspendSeconds = 10;   // between two frames; if the clock has moved farther, the computer was asleep
-constexpr double kShutdownSeconds = 1;   // for the last requests after the window was closed
+constexpr double kSuspendSeconds = 10;   // the clock has moved farther between two frames: the computer was asleep
+constexpr double kShutdownSeconds = 1;   // for the last requests
 constexpr double kSmallChange = 0.2;     // share of the screen
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
-constexpr int kMmapThreshold = 1 << 20;  // bytes; memory of larger objects returns to the system as soon as it is freed
-constexpr int kTrimThreshold = 32 << 20;              // bytes of freed smaller objects that the program may keep
+constexpr int kMmapThreshold = 1 << 20;               // bytes; larger objects return to the system when freed
+constexpr int kTrimThreshold = 32 << 20;              // bytes of freed smaller objects to keep
 constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
-constexpr int kTitleBar = 40, kEdges = 10;            // pixels that the window's title bar and borders need
-constexpr Size kUsualScreen{1920, 1080};              // on a larger one, the window is larger, too
-constexpr Size kMaxSoftwareSize{1920, 1200};          // pixels, without a graphics card, because processors draw slowly
-// Seconds without another change, before the game is drawn for the window's new size.
+constexpr int kTitleBar = 40, kEdges = 10;            // pixels for the window's title bar and borders
+constexpr Size kUsualScreen{1920, 1080};              // on a larger one, the window is larger
+constexpr Size kMaxSoftwareSize{1920, 1200};          // pixels, without a graphics card
+// Seconds after the last change, before the game is drawn for the new size.
 constexpr double kResizeSettleSeconds = 0.25;
 
 Engine* current = nullptr;
@@ -60,9 +60,8 @@ void shutDownGame() {
     Http::shutDown(kShutdownSeconds);
 }
 
-// When the user logs out of the desktop, the display disappears in the middle of a frame. Xlib would then end the
-// program with exit(), whose clean-up may use the display again. This handler lets the game send its last requests and
-// skips the clean-up.
+// When the user logs out of the desktop, the display disappears in the middle of a frame. Xlib would then call exit(),
+// whose clean-up may use the display again. This handler skips the clean-up.
 void installDisplayLossHandler() {
     using Handler = int (*)(void*);
     using SetHandler = Handler (*)(Handler);
@@ -75,8 +74,8 @@ void installDisplayLossHandler() {
     });
 }
 
-// Returns the game's folder in the user's data folder. SDL creates it with its parents. If root starts the game, these
-// would belong to root, so they are given to the user.
+// Returns the game's folder in the user's data folder. SDL creates it with its parents, and would leave them to root if
+// root starts the game.
 std::string userFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
     if (data && !*data) {  // an empty value counts as not set
@@ -98,13 +97,12 @@ Region wholeFrame() {
     return region;
 }
 
-// Converts a position in the window to the scene's coordinates. The position is given as shares of the window's size,
-// from the top left.
+// Converts shares of the window's size, from the top left, to the scene's coordinates.
 Vec2 stagePoint(double shareX, double shareY) {
     return {shareX * Stage::size().width, (1 - shareY) * Stage::size().height};
 }
 
-// Converts pixels for a file or the window's icon: there, colours are not multiplied by alpha.
+// For files and the window's icon, where colours are not multiplied by alpha.
 SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, pixels.width, pixels.height, 32, SDL_PIXELFORMAT_ARGB8888);
     if (!surface) return nullptr;
@@ -121,14 +119,13 @@ SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
     return surface;
 }
 
-// Returns the place for the window: in the middle of the area that the desktop's panels leave free, and not larger than
-// that area.
+// Returns the middle of the area that the desktop's panels leave free. The window is not larger than that area.
 SDL_Rect placeOf(const EngineOptions& options) {
     SDL_Rect screen, usable;
     if (SDL_GetDisplayBounds(0, &screen) != 0 || SDL_GetDisplayUsableBounds(0, &usable) != 0)
         return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), options.width, options.height};
-    // The title bar and the borders need some of that area, too. If nothing else is on the screen, the desktop may have
-    // no title bars, and the window gets exactly the size that the options ask for.
+    // The title bar and borders need space, too. If nothing else is on the screen, there may be none, and a requested
+    // size is kept.
     if (options.scaleWithScreen || !SDL_RectEquals(&usable, &screen)) {
         usable.w -= kEdges;
         usable.h -= kTitleBar;
@@ -149,7 +146,7 @@ bool isSoftwareOpenGl() {
     return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos;
 }
 
-// Returns the game's code of a key, or 0 if the game doesn't use the key.
+// Returns the game's code of a key, or 0.
 int keyFrom(SDL_Keycode code) {
     switch (code) {
         case SDLK_ESCAPE:
@@ -179,22 +176,22 @@ struct Engine::Body {
     bool video = false;  // SDL's video part was started
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
-    SDL_Texture* screenCopy = nullptr;  // brings a frame that was painted in memory into the window
-    bool softwareRendering = true;      // paints in memory instead of using a graphics card
+    SDL_Texture* screenCopy = nullptr;  // brings a painted frame into the window
+    bool softwareRendering = true;      // paints in memory, without a graphics card
     Canvas canvas;
     Pixels screen;
     Region changedParts{{1, 1}};  // not shown yet
     uint64_t lastShown = 0, lastTouched = 0;
-    double refreshRate = kMaxFrameRate;  // frames that the display can show in a second
+    double refreshRate = kMaxFrameRate;  // of the display, in frames per second
     std::string temporaryFolder;         // deleted at the end
     std::vector<SDL_FingerID> fingers;
     bool quitting = false;
     int status = 0;
     uint64_t lastFrame = 0;
     double lastWallTime = 0;  // seconds since 1970, at the last frame
-    uint64_t resizedAt = 0;   // when the window's size last changed; 0 if the game is drawn for its size
+    uint64_t resizedAt = 0;   // when the window's size last changed; 0 if the game is drawn for it
     Pace pace;
-    std::optional<SDL_Point> corner;  // position of the window before it filled the screen
+    std::optional<SDL_Point> corner;  // the window's position before full screen
 
     Body() = default;
     ~Body();
@@ -240,8 +237,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     std::string driver = SDL_GetCurrentVideoDriver();
     if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw NoDisplay("no display");
     if (driver == "x11") installDisplayLossHandler();
-    // Painting in memory needs no graphics card, but on Wayland, only a graphics card can bring the picture into a
-    // window.
+    // Painting in memory needs no graphics card, but on Wayland, only a graphics card can fill a window.
     if (driver != "wayland") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     const SDL_Rect place = placeOf(options);
     SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");
@@ -249,8 +245,8 @@ void Engine::Body::openWindow(const EngineOptions& options) {
                               SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE);
     SDL_StopTextInput();  // until a text field is edited
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
-    // Without a graphics card, the driver may simulate one, and keep all processors busy. It is much cheaper to paint
-    // only the parts that have changed.
+    // Without a graphics card, the driver may simulate one with all processors. Painting only what has changed is much
+    // cheaper.
     if (renderer && isSoftwareOpenGl()) {
         SDL_DestroyRenderer(renderer);
         renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
@@ -269,8 +265,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetWindowMinimumSize(window, kLeastWidth, kLeastHeight);
 }
 
-// Draws the game for the current size of the window. The game keeps its shape, and gets as many pixels as fit. SDL
-// reports the mouse in these pixels, too.
+// Fits the game into the window, without changing its shape. SDL reports the mouse in the same pixels.
 void Engine::Body::fitToWindow() {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
@@ -287,8 +282,7 @@ void Engine::Body::fitToWindow() {
     Keyboard::windowChanged();
 }
 
-// Draws the game for the window's new size, once the player has stopped resizing it. Until then, SDL scales the
-// picture.
+// Draws the game for the window's new size after the last change. Until then, SDL scales the picture.
 void Engine::Body::applyResize() {
     const double since = double(SDL_GetPerformanceCounter() - resizedAt) / double(SDL_GetPerformanceFrequency());
     if (!resizedAt || since < kResizeSettleSeconds) return;
@@ -301,8 +295,7 @@ void Engine::Body::applyResize() {
     corner.reset();
 }
 
-// Compares the window with the screen, because SDL's flags may not change when the desktop's own key switches to full
-// screen or back.
+// SDL's flags may not change when the desktop's own key switches to full screen or back.
 bool Engine::Body::isFullScreen() const {
     SDL_Rect screen{}, now{};
     SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen);
@@ -311,8 +304,8 @@ bool Engine::Body::isFullScreen() const {
     return SDL_RectEquals(&now, &screen);
 }
 
-// Some desktops give the window its title bar back only after they have placed the window, which moves it down each
-// time. So `applyResize` puts it back where it was.
+// Some desktops place the window before they give it its title bar back, which moves it down each time. So
+// `applyResize` puts it back.
 void Engine::Body::toggleFullScreen() {
     const uint32_t flags = SDL_GetWindowFlags(window);
     if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !isFullScreen()) {
@@ -323,8 +316,8 @@ void Engine::Body::toggleFullScreen() {
     resizedAt = SDL_GetPerformanceCounter();
 }
 
-// Draws the scene into the canvas. A window doesn't wait long for pictures that are still being drawn, but shows each
-// one as soon as it is ready. A headless run waits for all of them, so that its frames are the same every time.
+// Draws the scene into the canvas. A window shows each picture as soon as it is drawn. A headless run waits for all of
+// them, so that its frames are always the same.
 void Engine::Body::recordFrame(bool complete) {
     // The first turn may request new letters, so there can be a second one.
     for (int turn = 0; turn == 0 || (Atlas::hasPending() && (complete || turn == 1)); ++turn) {
@@ -342,8 +335,8 @@ void Engine::Body::paint(const Region& parts) {
     for (const Rect& part : parts.parts()) canvas.paint(screen, part);
 }
 
-// Returns true if something has changed and the display can show a new frame. If nobody has touched the game for a
-// second and little has changed, it shows only half as many frames.
+// Shows frames only if something has changed, and half as many if nobody has touched the game for a second and little
+// moves.
 bool Engine::Body::isFrameDue(uint64_t now) {
     canvas.addChanges(changedParts);
     if (changedParts.empty()) return false;
@@ -370,7 +363,7 @@ void Engine::Body::show() {
         return;
     }
     paint(changedParts);
-    if (!screenCopy) {  // in the window's own format, because SDL scales other formats ten times more slowly
+    if (!screenCopy) {  // in the window's own format, which SDL scales ten times faster
         screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB888, SDL_TEXTUREACCESS_STREAMING, screen.width,
                                        screen.height);
         SDL_SetTextureBlendMode(screenCopy, SDL_BLENDMODE_NONE);
@@ -390,8 +383,7 @@ void Engine::Body::present() {
     pace.frameShown(double(SDL_GetPerformanceCounter() - began) / double(SDL_GetPerformanceFrequency()) / kTick);
 }
 
-// Draws the scene once more, into a texture. What the window has shown can't be read any more, and has the scale of the
-// window.
+// Draws the scene again, into a texture, because the window's content can't be read after it was shown.
 bool Engine::Body::readBack(Pixels& pixels) {
     SDL_Texture* texture =
         SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET, pixels.width, pixels.height);
@@ -419,7 +411,7 @@ void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double sha
     Input::touch(finger, phase, stagePoint(shareX, shareY));
 }
 
-// Returns the number of a finger. Numbers begin at 0. When a finger is lifted, the next one gets its number.
+// Fingers have numbers from 0. The next finger gets the number of one that was lifted.
 int Engine::Body::fingerNumber(SDL_FingerID id, bool lifted) {
     constexpr SDL_FingerID kFree = -1;
     auto at = std::find(fingers.begin(), fingers.end(), id);
@@ -450,8 +442,8 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             Input::hover(stagePoint((event.motion.x + 0.5) / frame.width, (event.motion.y + 0.5) / frame.height));
             if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
             return;
-        case SDL_MOUSEWHEEL: {  // the system has turned it already for who likes it the other way round
-            lastTouched = SDL_GetPerformanceCounter();  // SDL has already applied the player's scroll direction
+        case SDL_MOUSEWHEEL: {  // SDL has already applied the player's scroll direction
+            lastTouched = SDL_GetPerformanceCounter();
             const double right = event.wheel.preciseX, down = -event.wheel.preciseY;
             return Input::wheel(SDL_GetModState() & KMOD_SHIFT ? Vec2{down, right} : Vec2{right, down});
         }
@@ -494,8 +486,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_RENDER_DEVICE_RESET:
             return drawAnew();
         case SDL_WINDOWEVENT:
-            // On a desktop, the game continues in a covered window, because two players may use two windows side by
-            // side.
+            // On a desktop, a covered window goes on: two players may use two windows side by side.
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) {
                 Loop::enterBackground();
                 SDL_EnableScreenSaver();
@@ -520,7 +511,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     // Open the window first: if that fails, nothing else has to be closed.
     if (!options_.headless) body_->openWindow(options_);
     else Stage::setFrame(options_.width, options_.height);
-    mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // otherwise, deleted pictures leave gaps that stay unused
+    mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // otherwise, deleted pictures leave gaps
     mallopt(M_TRIM_THRESHOLD, kTrimThreshold);
     Log::reset();
     Files::setSearchPaths(options_.searchPaths);
@@ -581,7 +572,7 @@ bool Engine::quitting() const { return body_->quitting; }
 
 int Engine::run() {
     while (!quitting()) runFrame();
-    if (body_->window) SDL_HideWindow(body_->window);  // the player doesn't have to wait for the rest
+    if (body_->window) SDL_HideWindow(body_->window);  // the player doesn't have to wait
     shutDownGame();
     return body_->status;
 }
@@ -593,11 +584,11 @@ void Engine::runFrame() {
     const double asleepSeconds = wallTime - body_->lastWallTime;
     body_->lastWallTime = wallTime;
     if (asleepSeconds > kSuspendSeconds) {
-        body_->drawAnew();  // some graphics cards lose their pictures while the computer is asleep
+        body_->drawAnew();  // some graphics cards have lost their pictures
         if (!Loop::inBackground()) {
             Loop::enterBackground(asleepSeconds);
             Loop::enterForeground();
-            // `enterBackground` has reported that time, so it gets no ticks
+            // Skip that time: `enterBackground` has reported it.
             body_->lastFrame = SDL_GetPerformanceCounter();
         }
     }
@@ -614,7 +605,7 @@ void Engine::runFrame() {
     body_->lastFrame = now;
     for (int due = body_->pace.ticksDue(passed); due > 0 && !quitting(); --due) Loop::tick();
     frame();
-    // Wait until the next tick, even if the display should wait by itself. So each tick gets a frame of its own.
+    // Wait for the next tick, even if the display should do that. So each tick gets its own frame.
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());
     double rest = body_->pace.ticksUntilNext() * kTick - spent;
     if (rest > 0) SDL_Delay(uint32_t(rest * 1000));
@@ -625,7 +616,7 @@ void Engine::tick(int count) {
 }
 
 void Engine::frame() {
-    const uint64_t now = SDL_GetPerformanceCounter();  // taken before drawing, which doesn't always take the same time
+    const uint64_t now = SDL_GetPerformanceCounter();  // before drawing, whose time varies
     body_->recordFrame(options_.headless);
     if (!body_->renderer) return body_->paint(wholeFrame());
     if (body_->isFrameDue(now)) body_->show();

@@ -15,7 +15,7 @@ constexpr size_t kLongestName = 120;
 constexpr int kMapSize = 6000;
 
 const std::string kComputerPrefix = "head_icon_";  // pictures of computer players have this before their number
-// PNG files by their names in pictures.svg, such as "portrait-3". tools/drawn.cpp creates them.
+// PNG files by their names in pictures.svg, such as "portrait-3". tools/make_pictures.cpp creates them.
 const std::map<std::string, std::string_view> kDrawings{
 #include "pictures.inc"
 };

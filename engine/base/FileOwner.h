@@ -7,9 +7,8 @@
 namespace FileOwner {
 // The folder of the game and its server, in the user's data folder.
 inline constexpr const char* kDataFolder = "snake-battle";
-// Gives a file or folder that root has just created to the owner of the folder that contains it. For a symbolic link,
-// this changes the link and not its target. Does nothing if the file belongs to another user, or if the program doesn't
-// run as root.
+// Gives a file or folder that root has just created to the owner of its folder. For a symbolic link, this changes the
+// link, not its target. Does nothing to files of other users.
 void inheritFromFolder(const std::string& path);
 bool makeFolder(const std::string& path);  // also creates its parents; true if the folder exists afterwards
 // Throws if the file exists but this user has no permission to open it. Otherwise, a file that `sudo` has left to root

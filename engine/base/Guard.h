@@ -1,16 +1,14 @@
 #pragma once
-// Calls the game's code from the engine. If the code throws an exception, `guarded` logs and reports it, and the engine
-// continues.
+// Calls the game's code from the engine. An exception is logged and reported, and the engine continues.
 
 #include <exception>
 #include <functional>
 #include <string>
 
-// Sets the function that is called for each failure, with the kind of call ("touch", "schedule" ...) and the error's
-// text. The game reports both to its server.
+// Called for each failure, with the kind of call ("touch", "schedule" ...) and the error's text.
 void setFailureHandler(std::function<void(const std::string& where, const std::string& what)>);
 void reportFailure(const char* where, const char* what);
-int failures();  // number of failures since the start; for tests and the monkey
+int failures();  // since the start, for tests
 
 // Returns false if `call` threw an exception.
 template <class F>

@@ -9,18 +9,18 @@ class TapRule {
 public:
     // The clicks of one finger when it is lifted.
     struct Tap {
-        bool stoppedGlide = false;        // the finger has stopped a fast scrolling list
-        std::vector<Weak<Node>> windows;  // the windows in which it has clicked something
+        bool stoppedGlide = false;        // it has stopped a fast scrolling list
+        std::vector<Weak<Node>> windows;  // in which it has clicked something
         bool costly = false;              // it has clicked something that costs something
         bool infoOnly = true;             // it has clicked only info windows
     };
-    void begin() { costlyBlocked_ = false; }                  // call this when a finger is lifted, before its clicks
-    bool tryClick(Tap& tap, const Node& widget, Vec2 point);  // returns false if the click is blocked
-    // Call this in a click handler that puts something else under the finger.
+    void begin() { costlyBlocked_ = false; }                  // a finger is lifted
+    bool tryClick(Tap& tap, const Node& widget, Vec2 point);  // false if the click is blocked
+    // The current click puts something else under the finger.
     void blockCostly() { costlyBlocked_ = true; }
-    void end(Tap tap, Vec2 point);  // call this after the last click of the finger
+    void end(Tap tap, Vec2 point);  // after the finger's last click
 
-    // True if a click at this point was probably meant for something else.
+    // True if the player probably meant something else.
     bool isBlocked(const Node& widget, Vec2 point) const;
     void reset() { clicks_.clear(); }
 

@@ -9,9 +9,9 @@
 #include "engine/text/TextField.h"
 
 namespace {
-constexpr int kWheelFinger = -1;   // id of the simulated finger that the mouse wheel moves
-constexpr int kWheelTicks = 15;    // ticks that it takes to scroll after a turn of the wheel
-constexpr double kMaxNotches = 2;  // notches that may be left to scroll
+constexpr int kWheelFinger = -1;   // id of the finger that the mouse wheel simulates
+constexpr int kWheelTicks = 15;    // for scrolling after a turn of the wheel
+constexpr double kMaxNotches = 2;  // that may be left to scroll
 }  // namespace
 
 struct TouchDispatcher::Target {
@@ -20,8 +20,8 @@ struct TouchDispatcher::Target {
     std::shared_ptr<TouchPart::Listener> listener;
     DragArea* area = nullptr;
     bool canDrag = false;   // a drag area's answer when the touch began
-    bool covered = false;   // a drag area behind a widget that swallows the touch: it gets drags, but no taps
-    bool swallows = false;  // a widget that hides the touch from the nodes below
+    bool covered = false;   // a drag area behind a widget that swallows the touch: it gets no taps
+    bool swallows = false;  // a widget that hides the touch from nodes below
     bool pressed = false;   // a widget that is shown as pressed
     bool canClick = true;   // false after a drag area has taken over the touch
     bool dropped = false;   // gets nothing more of this touch
@@ -32,16 +32,16 @@ struct TouchDispatcher::Finger {
     Touch touch;
     std::vector<Target> targets;   // topmost first
     DragArea* dragging = nullptr;  // the area that scrolls with this finger
-    bool dragKept = false;         // a widget has taken the drag, so the areas around it don't scroll
+    bool dragKept = false;         // a widget has taken the drag, so no area scrolls
     bool ending = false;
-    uint64_t lastFreeTick = 0;  // the last tick in which `adoptTouch` has found this finger free
+    uint64_t lastFreeTick = 0;  // when `adoptTouch` last found this finger free
     TapRule::Tap tap;
-    Vec2 notches;   // notches of the mouse wheel that are left to scroll
-    int ticks = 0;  // ticks that are left for them
+    Vec2 notches;   // of the mouse wheel, left to scroll
+    int ticks = 0;  // left for them
 };
 
 TouchDispatcher& TouchDispatcher::instance() {
-    static auto* dispatcher = new TouchDispatcher;  // never deleted, because nodes may use it until the program ends
+    static auto* dispatcher = new TouchDispatcher;  // never deleted: nodes may use it until the end
     return *dispatcher;
 }
 
@@ -104,7 +104,7 @@ bool TouchDispatcher::isInUse(const DragArea* area) const {
 }
 
 bool TouchDispatcher::isNear(const Node& node, Vec2 point) const {
-    // Keeps the nearest point of the node a little inside its edge, so that `containsPoint` accepts it.
+    // Keeps the nearest point inside the node's edge, so that `containsPoint` accepts it.
     constexpr double kInset = 0.5;
     if (!node.touchPart() || !node.touchPart()->click || !acceptsTouch(node)) return false;
     const Rect box = node.touchBox();
@@ -120,8 +120,7 @@ bool TouchDispatcher::isNear(const Node& node, Vec2 point) const {
            near(local.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.containsPoint(world.apply(edge));
 }
 
-// The node has to be clickable. Returns null if the touch hits another node with a handler, unless that node contains
-// the small one.
+// Returns null if the touch hits another node with a handler, unless that contains the small one.
 const Node* TouchDispatcher::smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const {
     const Node* smallNode = nullptr;
     for (const Ref<Node>& node : nodes) {
@@ -165,8 +164,7 @@ std::vector<TouchDispatcher::Target> TouchDispatcher::targetsAt(Vec2 point) cons
 
 // --- Calls to the targets
 
-// Returns false if the target gets nothing more of this touch. A node that has been taken out of the scene loses the
-// touch, also if it returns.
+// Returns false if the target gets nothing more. A node that was taken out of the scene loses the touch.
 bool TouchDispatcher::isListening(Finger& finger, Target& target) {
     if (!target.dropped && !(target.node && target.node->running())) dropTarget(finger, target);
     return !target.dropped && (!target.listener || target.listener->active);
@@ -214,8 +212,7 @@ void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
         if (fingers_.empty() || multiTouch_) begin(id, point);
         return;
     }
-    // In a match, after a page of the phone has cancelled all touches, a finger may still be down. `adoptTouch` can use
-    // it.
+    // In a match, a finger may still be down after a phone page has cancelled its touch. `adoptTouch` can use it.
     if (!finger && phase == TouchPhase::moved && multiTouch_) {
         finger = fingers_.emplace_back(std::make_shared<Finger>());
         finger->touch = {.finger = id, .start = point, .point = point, .previous = point};
@@ -232,8 +229,8 @@ void TouchDispatcher::begin(int id, Vec2 point) {
     finger->targets.reserve(candidates.size());
     fingers_.push_back(finger);
 
-    // A touch beside the text field that is being edited ends the editing. Its targets are chosen before that, and
-    // called after it. So a tap on "send" hits the button, which then reads the finished text.
+    // A touch beside the edited text field ends the editing. Its targets are chosen before that and called after it. So
+    // a tap on "send" hits the button, which reads the finished text.
     TextField* field = TextField::active();
     auto onField = [&](const Target& candidate) {
         return candidate.role == Target::Role::widget && candidate.node.get() == field;
@@ -248,7 +245,7 @@ void TouchDispatcher::begin(int id, Vec2 point) {
     }
 }
 
-// Returns false if the targets below get nothing of this touch.
+// Returns false if the targets below get nothing.
 bool TouchDispatcher::beginFor(Finger& finger, Target& target) {
     Touch touch = finger.touch;
     if (target.role == Target::Role::listener) {
@@ -295,7 +292,7 @@ void TouchDispatcher::move(Finger& finger, Vec2 point) {
     }
 }
 
-// Offers the main direction of the movement first. So a horizontal strip in a vertical list gets only horizontal drags.
+// Offers the main direction first, so a horizontal strip in a vertical list gets only horizontal drags.
 void TouchDispatcher::offerDrag(Finger& finger) {
     Vec2 moved = finger.touch.point - finger.touch.start;
     Vec2 horizontal{moved.x, 0}, vertical{0, moved.y};
@@ -315,8 +312,8 @@ void TouchDispatcher::offerDrag(Finger& finger) {
     }
 }
 
-// Gives the drag to the area at `index`. Widgets above it that swallow the touch, and all widgets below it, get
-// `cancelled`. Other widgets keep the touch, but it can't click them any more.
+// Swallowing widgets above the area, and all widgets below it, get `cancelled`. The others keep the touch, but it can't
+// click them any more.
 void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
     DragArea* area = finger.dragging = finger.targets[index].area;
     Node* list = finger.targets[index].node.get();
@@ -339,10 +336,10 @@ void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
     if (finger.dragging) guarded("touch", [&] { area->dragMoved(whole); });
 }
 
-// --- The mouse wheel: it scrolls by a short drag of a simulated finger, which only the scrolled area gets
+// --- The mouse wheel: a simulated finger drags the scrolled area, and nothing else gets its touch
 
-// Tries the main direction first, or the direction in which the wheel already scrolls. Where nothing scrolls
-// vertically, a vertical turn scrolls horizontally.
+// Tries the main direction first, or the one in which the wheel already scrolls. Where nothing scrolls vertically, a
+// vertical turn scrolls horizontally.
 void TouchDispatcher::wheel(Vec2 point, Vec2 notches) {
     const std::shared_ptr<Finger> finger = fingerOf(kWheelFinger);
     if (!finger && !fingers_.empty()) return;
@@ -365,7 +362,7 @@ void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches
     if (remaining.x * notches.x < 0 || remaining.y * notches.y < 0) remaining = {};
     remaining += notches;
     if (double length = remaining.length(); length > kMaxNotches) remaining = remaining * (kMaxNotches / length);
-    // A real finger can't move farther without being lifted, and some lists rely on that.
+    // A real finger can't go farther without being lifted, and some lists rely on that.
     if (finger && (!isSameArea || (finger->touch.point - finger->touch.start).length() > Stage::size().height)) {
         end(*finger, true);
         finger = nullptr;
@@ -383,7 +380,7 @@ void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches
     finger->ticks = kWheelTicks;
 }
 
-// Moves the simulated finger in each tick, more and more slowly.
+// Scrolls in each tick, more and more slowly.
 void TouchDispatcher::rollWheel(const std::shared_ptr<Finger>& finger) {
     Loop::postInput([this, rolling = std::weak_ptr(finger)] {
         const std::shared_ptr<Finger> finger = rolling.lock();
@@ -451,7 +448,7 @@ void TouchDispatcher::cancelAll() {
     for (const auto& finger : std::vector(fingers_)) end(*finger, true);
 }
 
-// A movement counts only while this is called in each tick. Otherwise, the touch starts again where the finger is now.
+// A movement counts only while this is called in each tick. Otherwise, the touch starts again at the finger.
 std::optional<Touch> TouchDispatcher::adoptTouch(Node& widget) {
     std::optional<Touch> adopted;
     for (const auto& finger : std::vector(fingers_)) {
@@ -472,7 +469,7 @@ std::optional<Touch> TouchDispatcher::adoptTouch(Node& widget) {
     return adopted;
 }
 
-// After a match, a finger whose touch was cancelled may still be down. It must not block the next touch.
+// After a match, a finger with a cancelled touch may still be down. It must not block the next touch.
 void TouchDispatcher::setMultiTouch(bool on) {
     multiTouch_ = on;
     if (!on) std::erase_if(fingers_, [](const auto& finger) { return finger->targets.empty(); });

@@ -1,7 +1,6 @@
 #pragma once
-// Sends each touch to its targets: listeners, widgets and drag areas, topmost first. The targets are chosen when the
-// touch begins. A target gets the touch until it ends, until a drag area takes it over, or until the target's node is
-// removed.
+// Sends each touch to its targets: listeners, widgets and drag areas, topmost first. They are chosen when the touch
+// begins. A target loses the touch when a drag area takes it over, or when its node is removed.
 
 #include <memory>
 #include <unordered_map>
@@ -24,13 +23,13 @@ public:
 
     void addDragArea(DragArea* area);
     void removeDragArea(DragArea* area);
-    void releaseTouches(Node& node, bool removed);  // the node gets nothing more of the touches that are down
+    void releaseTouches(Node& node, bool removed);  // ends all its touches
 
-    // The node's own switch. If that isn't set, true for a drag area or a node with a handler.
+    // The node's own switch. By default, true if it has a handler or scrolls.
     bool isTouchable(const Node& node) const;
     std::vector<Node*> widgetsAt(Vec2 point) const;
     TapRule& taps() { return taps_; }
-    // Returns the nodes of the running scene that have handlers for touches or keys, also hidden ones.
+    // The running scene's nodes with touch or key handlers, also hidden ones.
     std::vector<Ref<Node>> nodesTopmostFirst() const;
 
 private:
@@ -39,17 +38,17 @@ private:
 
     bool acceptsTouch(const Node& node) const;
     bool isHit(const Node& node, Vec2 point) const { return acceptsTouch(node) && node.containsPoint(point); }
-    // True if the node can be clicked, and is so small that a finger at this point covers it.
+    // True if the finger covers a small node that can be clicked.
     bool isNear(const Node& node, Vec2 point) const;
     bool isOnOrNear(const Node& node, Vec2 point) const { return isHit(node, point) || isNear(node, point); }
-    // Returns the small node that the player probably means with a touch beside it, or null.
+    // Returns the small node that a touch beside it means, or null.
     const Node* smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const;
     DragArea* areaOf(const Node& node) const;
     bool isInUse(const DragArea* area) const;
     void collectInDrawingOrder(Node& node, std::vector<Ref<Node>>& out) const;
     std::vector<Target> targetsAt(Vec2 point) const;
 
-    std::shared_ptr<Finger> fingerOf(int id) const;  // null if this finger is not down
+    std::shared_ptr<Finger> fingerOf(int id) const;  // null if it is not down
     void begin(int id, Vec2 point);
     bool beginFor(Finger& finger, Target& target);
     void move(Finger& finger, Vec2 point);
@@ -65,7 +64,7 @@ private:
     void showPressed(Target& target, bool down);
     void notify(const Finger& finger, const Target& target, TouchPhase phase);
 
-    std::vector<std::shared_ptr<Finger>> fingers_;  // the fingers that are down
+    std::vector<std::shared_ptr<Finger>> fingers_;  // those that are down
     std::unordered_map<const Node*, DragArea*> areas_;
     TapRule taps_;
     bool multiTouch_ = false;

@@ -1,6 +1,5 @@
 #pragma once
-// Reads and writes whole files. `write` replaces a file only after all new content is on the disk. If it fails, the old
-// file stays.
+// Reads and writes whole files. `write` replaces a file only when all new content is on the disk.
 
 #include <optional>
 #include <string>

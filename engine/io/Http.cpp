@@ -13,14 +13,14 @@
 
 namespace {
 constexpr int kMaxPollMillis = 500;
-constexpr long kConnectionsToAServer = 6;  // as in browsers; further requests wait
+constexpr long kConnectionsToAServer = 6;  // as in browsers
 
 struct PendingRequest {
     std::function<void(HttpReply)> done;
     std::function<void(double)> progress;
 };
 
-// Used by the main thread only. A request that isn't in this list was answered or cancelled.
+// Used by the main thread only. Answered and cancelled requests are removed.
 std::map<int, PendingRequest> pendingRequests;
 int lastRequest = 0;
 Http::Route route;
@@ -36,12 +36,12 @@ void reportProgress(int request, double share) {
     Loop::post([request, share] {
         const auto entry = pendingRequests.find(request);
         if (entry == pendingRequests.end() || !entry->second.progress) return;
-        const auto progress = entry->second.progress;  // a copy, because `progress` may cancel the request
+        const auto progress = entry->second.progress;  // a copy, since `progress` may cancel the request
         progress(share);
     });
 }
 
-// Ignores upper and lower case in `text`. `start` must be in lower case.
+// Ignores case. `start` must be in lower case.
 bool startsWith(std::string_view text, std::string_view start) {
     return text.size() >= start.size() && std::equal(start.begin(), start.end(), text.begin(),
                                                      [](char a, char b) { return a == std::tolower(uint8_t(b)); });
@@ -53,13 +53,13 @@ std::string_view trimmed(std::string_view text) {
     return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
 }
 
-// One request while it is sent. After `Network::add`, only the network thread uses it.
+// One request. After `Network::add`, only the network thread uses it.
 class Transfer {
 public:
     Transfer(int id, HttpRequest request) : id_(id), request_(std::move(request)), easy_(curl_easy_init()) {
         for (const auto& [name, value] : request_.headers)
             headers_ = curl_slist_append(headers_, (name + ": " + value).c_str());
-        headers_ = curl_slist_append(headers_, "Expect:");  // sends a large body without asking the server first
+        headers_ = curl_slist_append(headers_, "Expect:");  // sends a large body at once
         set(CURLOPT_PRIVATE, this);
         set(CURLOPT_URL, request_.url.c_str());
         set(CURLOPT_PROTOCOLS_STR, "http,https");
@@ -127,7 +127,7 @@ private:
     static size_t onHeader(char* bytes, size_t, size_t length, Transfer* self) {
         const std::string_view line = trimmed({bytes, length});
         const size_t colon = line.find(':');
-        if (startsWith(line, "http/")) {  // a new status line ends an interim reply, whose headers don't count
+        if (startsWith(line, "http/")) {  // drops the headers of an interim reply
             const size_t code = std::min(line.find(' '), line.size() - 1) + 1;
             self->reply_.headers.clear();
             self->reply_.statusText = trimmed(line.substr(std::min(line.find(' ', code), line.size())));
@@ -144,8 +144,7 @@ private:
         return length;
     }
 
-    // Called by curl in each turn of the network thread, from the first attempt to connect on. Returns true to cancel
-    // the request.
+    // Called in each turn of the network thread. Returns true to cancel the request.
     static int onProgress(Transfer* self, curl_off_t totalBytes, curl_off_t received, curl_off_t, curl_off_t sent) {
         const auto now = std::chrono::steady_clock::now();
         if (received + sent != self->bytesMoved_ || self->lastMoveTime_ == std::chrono::steady_clock::time_point())
@@ -166,7 +165,7 @@ private:
     CURL* easy_;
     curl_slist* headers_ = nullptr;
     int reportedPercent_ = 0;
-    curl_off_t bytesMoved_ = 0;  // received and sent
+    curl_off_t bytesMoved_ = 0;  // in both directions
     std::chrono::steady_clock::time_point lastMoveTime_;
     bool timedOut_ = false;
 };
@@ -200,7 +199,7 @@ public:
 private:
     using Time = std::chrono::steady_clock::time_point;
 
-    // Changes members that both threads use, and wakes the network thread.
+    // Changes shared members and wakes the network thread.
     template <class F>
     void changeShared(F&& change) {
         {
@@ -228,7 +227,7 @@ private:
         while (!transfers_.empty()) drop(transfers_.begin()->first);
     }
 
-    // True while there is time left and a request with a body is not answered yet.
+    // True while a request with a body may still be answered.
     bool shouldFinishRequests() const {
         const auto hasBody = [](const auto& transfer) { return transfer.second->hasBody(); };
         return Time::clock::now() < stopTime_ && std::ranges::any_of(transfers_, hasBody);
@@ -263,7 +262,7 @@ private:
     std::thread thread_;
 };
 
-std::unique_ptr<Network> network;  // created by the first request that needs it
+std::unique_ptr<Network> network;  // created by the first request
 }  // namespace
 
 namespace Http {

@@ -1,6 +1,6 @@
 #pragma once
-// Sends HTTP requests, several at once. Certificates are checked, and redirects are not followed. Unless it is
-// cancelled, each request gets exactly one reply, on a later tick.
+// Sends HTTP requests, several at once. Certificates are checked, and redirects are not followed. Each request is
+// answered exactly once, on a later tick.
 
 #include <functional>
 #include <string>
@@ -10,8 +10,8 @@
 struct HttpRequest {
     std::string method = "GET", url, body;
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeoutSeconds = 15;  // seconds without data after which the request fails
-    int64_t limit = 256 << 20;       // bytes; the request fails if its reply is longer
+    double idleTimeoutSeconds = 15;  // without data; then the request fails
+    int64_t limit = 256 << 20;       // bytes; a longer reply fails
 };
 
 struct HttpReply {
@@ -23,15 +23,13 @@ struct HttpReply {
 
 namespace Http {
 int send(HttpRequest request, std::function<void(HttpReply)> done, std::function<void(double share)> progress = {});
-void cancel(int request);  // its callbacks are not called any more
+void cancel(int request);  // it is never answered
 
-// Handles requests inside the program, for headless runs. Returns true if it takes a request. It then passes the reply
-// to the given function, at once or later.
+// Answers requests inside the program, at once or later, for headless runs. Returns false if a request should be sent.
 using Route = std::function<bool(const HttpRequest&, std::function<void(HttpReply)>)>;
 void setRoute(Route route);
-// Call this when the program ends. It waits up to `seconds` until requests with a body are answered, since they may
-// save something on a server. Then it cancels all requests.
+// Call this at the end of the program. Requests with a body get so long to arrive, since they may save something.
 void shutDown(double seconds);
 void reset();
-std::string escape(std::string_view text);  // percent-encodes a text for an address or a form
+std::string escape(std::string_view text);  // percent-encodes a text
 }  // namespace Http

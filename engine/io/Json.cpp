@@ -68,7 +68,7 @@ struct Json::Body::MemberTable : Body {
         return members.back()->second;
     }
     void erase(std::string_view key) {
-        // The name is copied, because `key` may be the erased member's own name.
+        // A copy, since `key` may be the erased member's own name.
         std::erase_if(members, [key = std::string(key)](const auto& m) { return m->first == key; });
         rebuildSlots();
     }
@@ -112,8 +112,7 @@ int64_t toInteger(double v) {
     return int64_t(v);
 }
 
-// Writes whole numbers without a fraction, and with all digits, so that they read back as the same value. Others get 14
-// digits.
+// Whole numbers get all digits and no fraction, so that they read back as the same value. Others get 14 digits.
 std::string decimalText(double v) {
     if (!std::isfinite(v)) return "0";
     char buffer[400];
@@ -146,7 +145,6 @@ void writeText(std::string& out, std::string_view text) {
     out += '"';
 }
 
-// Parses a JSON text.
 class Reader {
 public:
     explicit Reader(std::string_view text) : at_(text.data()), end_(text.data() + text.size()) {}
@@ -325,7 +323,6 @@ private:
 };
 }  // namespace
 
-// Writes a value as JSON text.
 class Json::Body::Writer {
 public:
     explicit Writer(int indent) : indent_(indent) {}
@@ -397,7 +394,7 @@ Json::Json(const Json& other) : kind_(other.kind_), number_(other.number_) {
     else body_ = other.body_;
 }
 
-// Moves a part out of a temporary value. The part can be changed, since that value is not const.
+// Moves a part out of a temporary value, which is not const.
 Json Json::moved(const Json& part) { return part.exists() ? std::move(const_cast<Json&>(part)) : Json(); }
 
 Json::Json(unsigned long v) : Json(static_cast<unsigned long long>(v)) {}

@@ -1,6 +1,6 @@
 #pragma once
-// The attributes of one layout element, with the {placeholders} of the layout filled in. They are read by name and
-// type. An attribute that nobody has read is unknown to the element, and is reported.
+// The attributes of one element, with the layout's {placeholders} filled in. Attributes that nobody has read are
+// unknown to the element, and are reported.
 
 #include <initializer_list>
 
@@ -8,12 +8,12 @@
 
 class Attributes;
 
-// The values for the placeholders of a layout: the attributes of the element that includes it, and the number and word
-// of a repeated element.
+// The values for a layout's placeholders: the attributes of the including element, and the number and word of a
+// repeated element.
 struct Scope {
     const LayoutFile* file = nullptr;
     const Attributes* given = nullptr;
-    std::string copyNumber, word;  // the values of {n} and {each}
+    std::string copyNumber, word;  // {n} and {each}
 
     std::string expand(std::string_view text, pugi::xml_node at) const;
 };
@@ -30,20 +30,20 @@ public:
 
     Attributes() = default;
     Attributes(pugi::xml_node element, const Scope& scope);
-    void set(const Item& item);  // replaces an attribute with the same name
-    // Adds the attributes that the element doesn't set itself: first from the styles that it names, in their order,
-    // then from the style that has the element's own name.
+    void set(const Item& item);  // replaces one with the same name
+    // Adds attributes that the element doesn't set itself: first from the styles that it names, then from the style
+    // with the element's own name.
     void addStyles(std::string_view element);
     const std::vector<Item>& items() const { return items_; }
     pugi::xml_node element() const { return element_; }
     std::string content;  // the text between the tags
 
-    const Item* peek(std::string_view name) const;  // doesn't mark the attribute as read
-    const Item* find(std::string_view name) const;  // marks the attribute as read; null also for an empty value
+    const Item* peek(std::string_view name) const;  // doesn't mark it as read
+    const Item* find(std::string_view name) const;  // marks it as read; null also for an empty value
     bool has(std::string_view name) const { return find(name); }
     std::string text(std::string_view name, std::string_view otherwise = {}) const;
     double number(std::string_view name, double otherwise = 0) const;
-    // Returns nothing if the attribute is missing. A single number is used `count` times.
+    // Empty if the attribute is missing. A single number is repeated.
     std::vector<double> numbers(std::string_view name, size_t count) const;
     bool flag(std::string_view name, bool otherwise = false) const;
     Color color(std::string_view name, Color otherwise = {}) const;

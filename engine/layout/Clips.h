@@ -1,6 +1,5 @@
 #pragma once
-// The animations of a layout file. A clip has one track for each node and property that it changes, with keys for its
-// values. Timelines plays the clips.
+// The animations of a layout file. Each track changes one property of one node. Timelines plays them.
 
 #include <functional>
 #include <memory>
@@ -17,19 +16,19 @@ struct ClipTrack {
     enum class Property : uint8_t { move, scale, rotate, opacity, tint, visible, picture };
     struct Key {
         int frame = 0;
-        Ease ease = Ease::linear;  // from the previous key to this one
+        Ease ease = Ease::linear;  // from the previous key
         Place place;
         double x = 0, y = 0;
         Color color;
         std::string text;
     };
 
-    std::string node;  // empty for the root
+    std::string node;  // empty: the root
     Property property = Property::move;
     std::vector<Key> keys;  // at least one
     pugi::xml_node at;
 
-    void applyTo(Node& node, double frame) const;  // sets the property to its value at this frame
+    void applyTo(Node& node, double frame) const;
 };
 
 struct ClipData {
@@ -39,6 +38,6 @@ struct ClipData {
     std::vector<ClipTrack> tracks;
 };
 
-// Called for each fault in a clip, with the element and a description.
+// Called for each fault, with its element.
 using ClipWarning = std::function<void(pugi::xml_node at, const std::string& what)>;
 std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, const ClipWarning& warn);

@@ -17,8 +17,8 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
-// Attributes that every element has. An element that includes a layout passes them to the layout's root, even if the
-// layout has a placeholder with that name.
+// Attributes of every element. An including element passes them to the layout's root, even if the layout has such a
+// placeholder.
 constexpr std::string_view kCommonAttributes[] = {
     "name",    "tag",   "at",     "x",    "y",     "size",    "anchor",  "scale", "rotate", "opacity", "tint",
     "visible", "order", "global", "clip", "touch", "swallow", "enabled", "grey",  "final",  "corner"};
@@ -30,7 +30,7 @@ bool contains(const std::string_view (&list)[N], std::string_view name) {
     return std::find(std::begin(list), std::end(list), name) != std::end(list);
 }
 
-// Returns the text without the line breaks and the indentation of the file.
+// Removes the line breaks and the indentation of the file.
 std::string joinedLines(std::string_view text) {
     std::string out;
     for (size_t at = 0; at < text.size();) {
@@ -61,7 +61,7 @@ std::string contentOf(pugi::xml_node element) {
     return joinedLines(writer.text);
 }
 
-// Returns a word for each copy of the element: the words of `each`, or empty ones for `repeat`.
+// Returns a word for each copy: the words of `each`, or empty ones for `repeat`.
 std::vector<std::string> copiesOf(pugi::xml_node at, const Scope& scope) {
     constexpr int kMaxCopies = 1000;
     std::vector<std::string> copies;
@@ -89,7 +89,7 @@ private:
     Ref<Node> widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent);
     void applyAttributes(Node& node, std::string_view kind, const Attributes& a, Size parent);
 
-    std::vector<const LayoutFile*> open_;  // the layout that is being built, and the layouts that include it
+    std::vector<const LayoutFile*> open_;  // the layout that is being built, and those that include it
 };
 
 Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size parent) {
@@ -212,7 +212,7 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
     else a.place("at", at);
     a.measure("x", at.x);
     a.measure("y", at.y);
-    // Decorations that rise above a high window must not be cut off at the screen's edge.
+    // Decorations above a high window must not be cut off at the screen's edge.
     if (double above = a.number("above"); above > 0 && !a.has("at") && !a.has("y")) {
         at.y.points = std::min(0.0, (parent.height - node.height()) / 2 - above);
     }
@@ -228,7 +228,7 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
     }
 
     if (const auto name = a.find("name"); name && !name->value.empty()) {
-        // Code would not find a name with spaces around it, and nobody would see why.
+        // Code would not find such a name, and nobody would see why.
         if (name->value.front() == ' ' || name->value.back() == ' ') {
             if (Layouts::strict && name->value.size() > 1)
                 throw std::runtime_error("名字两边有空格,容易出现问题:" + name->value);
@@ -252,7 +252,6 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
     node.setLayoutData(data);
 }
 
-// Updates the position and size of a node if they depend on its parent.
 void updateInParent(Node& node, Size parent) {
     const LayoutData* data = LayoutData::of(node);
     if (data && data->size) {
