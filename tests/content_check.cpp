@@ -275,8 +275,8 @@ public:
 
 private:
     // Functions whose first argument is the name of a field that they read.
-    inline static const std::set<std::string> kReaders{"config", "costOf", "field", "figures",
-                                                       "has",    "ladder", "number"};
+    inline static const std::set<std::string> kReaders{"config", "costOf", "field", "has",
+                                                       "ladder", "number", "rules", "setting"};
     // Fields that are read but not written in this project.
     inline static const std::set<std::string> kFromElsewhere{
         // from other servers, the app store, or a phone's own arena
@@ -446,8 +446,8 @@ TEST_F(Content, AllNamesInTheCodeExist) {
     NameCheck check;
     for (const auto& [file, text] : filesIn({"src"})) check.add(file, text);
     check.run();
-    EXPECT_EQ(joined(check.wrong), "");
-    EXPECT_EQ(joined(check.unusedFunctions()), "");
+    EXPECT_EQ(joined(check.wrong), "") << "If a name may be missing, end its line with the comment \"may be absent\".";
+    EXPECT_EQ(joined(check.unusedFunctions()), "") << "Does the code now use other functions instead?";
 }
 
 // A misspelt field reads as nothing, so the mistake is easily overlooked.
@@ -457,7 +457,7 @@ TEST(ContentOfTheSources, ReadsAndWritesTheSameFields) {
         check.add(file, text);
     for (const auto& [file, text] : filesIn({"res", "server"}, {".json", ".xml"})) check.addContent(text);
     EXPECT_EQ(joined(check.wrong()), "");
-    EXPECT_EQ(joined(check.unusedFunctions()), "");
+    EXPECT_EQ(joined(check.unusedFunctions()), "") << "Does the code now use other functions instead?";
 }
 
 // Checks the table of folders and the layers in docs/architecture.md. src/Game.cpp and src/main.cpp may include all

@@ -77,10 +77,10 @@ protected:
         const char *commandOrNode, *pictures = nullptr, *bars = nullptr;
     };
     void look(std::initializer_list<Step> steps) {
-        for (const auto& [commandOrNode, pictures, barPercents] : steps) {
+        for (const auto& [commandOrNode, pictures, expectedBars] : steps) {
             if (pictures) expectSeen(commandOrNode, pictures, looks(driver.node(commandOrNode)));
-            if (barPercents) expectSeen(commandOrNode, barPercents, bars(driver.node(commandOrNode)));
-            if (pictures || barPercents) continue;
+            if (expectedBars) expectSeen(commandOrNode, expectedBars, bars(driver.node(commandOrNode)));
+            if (pictures || expectedBars) continue;
             EXPECT_EQ(play(commandOrNode), "") << commandOrNode;
             driver.wait(0.7);
         }
