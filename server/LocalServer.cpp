@@ -45,9 +45,7 @@ constexpr size_t kMaxReplies = 60, kMaxFullReplies = 20, kMaxReplyBytes = 40'000
 constexpr uint32_t kLargestMessage = 64 * 1024;
 constexpr size_t kMaxUnhandled = 1000;
 
-using LinkHandler = std::function<Json(Call&)>;
 using MessageHandler = std::function<void(Call&)>;
-using Lister = std::function<void(const Json& account, const EnterList& enter)>;
 
 // Sorted by name, so that a new account doesn't depend on the order in which the files were linked.
 std::multimap<std::string, std::function<void(Handlers&)>>& features() {
@@ -134,41 +132,30 @@ struct LocalServer::Body {
         : self(owner),
           options(std::move(serverOptions)),
           accounts(options.accountFile, {.log = [this](const std::string& line) { log(line); },
-                                         .fill =
+                                         .fill = [this](Json& record) { fillAccount(record); },
+                                         .migrate =
                                              [this](Json& record) {
-                                                 for (auto& filler : accountFillers) filler(record);
-                                                 if (Resident resident = Resident::byId(record["accid"].text()))
-                                                     for (const auto* fillers : {&residentFillers, &residentFinishers})
-                                                         for (auto& filler : *fillers) filler(record, resident);
-                                                 else if (options.veterans) makeVeteran(record);
+                                                 for (const auto& [migrate] : handlers.migrate) migrate(record);
                                              },
                                          .enterLists =
                                              [this](const Json& record, const EnterList& enter) {
-                                                 for (const Lister& lister : listers) lister(record, enter);
+                                                 for (const auto& [enterLists] : handlers.enterLists)
+                                                     enterLists(record, enter);
                                              },
                                          .isOnline = [this](const std::string& accid) { return self.isOnline(accid); },
                                          .resetIfUnreadable = options.resetIfUnreadable}),
           files(options.packFolder, pictureFolder()) {
-        Handlers on{[this](const std::string& name, LinkHandler handler) {
-                        addHandler(linkHandlers, name, std::move(handler));
-                    },
-                    [this](int id, MessageHandler handler) { addHandler(messageHandlers, id, std::move(handler)); },
-                    [this](std::function<void(Json&)> filler) { accountFillers.push_back(std::move(filler)); },
-                    [this](std::function<void(Json&, const Resident&)> filler) {
-                        residentFillers.push_back(std::move(filler));
-                    },
-                    [this](std::function<void(Json&, const Resident&)> filler) {
-                        residentFinishers.push_back(std::move(filler));
-                    },
-                    [this](int id, MessageHandler handler) { residentMessageHandlers.emplace(id, std::move(handler)); },
-                    [this](double seconds, MessageHandler handler) {
-                        habits.push_back({seconds, std::move(handler)});
-                    },
-                    [this](MessageHandler handler) { disconnectHandlers.push_back(std::move(handler)); },
-                    [this](Lister lister) { listers.push_back(std::move(lister)); }};
         if (options.log) options.log = rateLimited(std::move(options.log));
         clearProductCatalogue();
-        for (auto& [name, fill] : features()) fill(on);
+        for (auto& [name, fill] : features()) fill(handlers);
+        logDuplicates("", handlers.link);
+        logDuplicates("#", handlers.message);
+        logDuplicates("business.", handlers.business);
+        logDuplicates("userInfo.", handlers.userInfo);
+        logDuplicates("refresh_hall.", handlers.hall);
+        logDuplicates("limited_activity_tips.", handlers.activityTips);
+        logDuplicates("activity red dot ", handlers.activityRedDots);
+        logDuplicates("farm.", handlers.farm);
         for (const std::string& what : catalogueDuplicates())
             log("two features sell the " + what + "; the first stays");
         for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
@@ -176,12 +163,21 @@ struct LocalServer::Body {
         accounts.load();
     }
 
-    template <class Key, class Handler>
-    void addHandler(std::map<Key, Handler>& handlers, const Key& key, Handler handler) {
-        if (!handlers.emplace(key, std::move(handler)).second) log(nameOf(key) + " has two handlers; the first stays");
+    void fillAccount(Json& record) {
+        for (const auto& [fill] : handlers.newAccount) fill(record);
+        if (const Resident resident = Resident::byId(record["accid"].text())) {
+            for (const auto& [fill] : handlers.newResident) fill(record, resident);
+            for (const auto& [finish] : handlers.finishResident) finish(record, resident);
+        } else if (options.veterans) {
+            makeVeteran(record);
+        }
     }
-    static std::string nameOf(const std::string& link) { return link; }
-    static std::string nameOf(int message) { return "#" + std::to_string(message); }
+
+    template <class Key, class Handler>
+    void logDuplicates(const std::string& prefix, const HandlerMap<Key, Handler>& handlersByKey) const {
+        for (const Key& key : handlersByKey.duplicates())
+            log(prefix + Json(key).text() + " has two handlers; the first stays");
+    }
 
     // Limits the number of log lines, because any client can cause log lines and could fill the disk with them.
     std::function<void(const std::string&)> rateLimited(std::function<void(const std::string&)> log) const {
@@ -253,8 +249,8 @@ struct LocalServer::Body {
     }
 
     Json linkReply(const std::string& name, const std::string& accid, Json params, const Caller& caller = {}) {
-        auto found = linkHandlers.find(name);
-        if (found == linkHandlers.end()) {
+        const auto* handler = handlers.link.find(name);
+        if (!handler) {
             noteUnhandled(name);
             return ok();
         }
@@ -267,7 +263,7 @@ struct LocalServer::Body {
                 return (stored.has("reply") ? Json(stored["reply"]) : ok()).set("repeated", true);
         Json reply;
         bool succeeded = runInTransaction(call, name, [&] {
-            reply = found->second(call);
+            reply = (*handler)(call);
             if (!requestId.empty()) storeReply(call, requestId, reply);
         });
         return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
@@ -330,7 +326,7 @@ struct LocalServer::Body {
         SocketFrame frame;
         const FrameReader::Result result = frames.next(frame);
         if (result == FrameReader::Result::complete) {
-            const Json refusal = refuseOnError(nameOf(frame.id), [&] {
+            const Json refusal = refuseOnError("#" + std::to_string(frame.id), [&] {
                 handle(connection, frame);
                 return Json();
             });
@@ -388,8 +384,8 @@ struct LocalServer::Body {
     }
 
     void handleMessage(int connection, const std::string accid, int id, Json body) {
-        auto found = messageHandlers.find(id);
-        if (found == messageHandlers.end()) {
+        const auto* handler = handlers.message.find(id);
+        if (!handler) {
             noteUnhandled("#" + std::to_string(id));
             return send(connection, id, Json::object(), answerDelay);
         }
@@ -397,7 +393,7 @@ struct LocalServer::Body {
         Call call{self,           "",    id,
                   connection,     accid, accid.empty() ? noAccount : accounts.getWithoutTouch(accid),
                   std::move(body)};
-        if (!runInTransaction(call, "#" + std::to_string(id), [&] { found->second(call); }))
+        if (!runInTransaction(call, "#" + std::to_string(id), [&] { (*handler)(call); }))
             sendError(connection, kServerError, kTryLater, id);
     }
 
@@ -447,7 +443,7 @@ struct LocalServer::Body {
         detachPlayer(connection);
         clients.erase(found);
         if (accid.empty() || self.isOnline(accid)) return;
-        for (const MessageHandler& handler : disconnectHandlers) runOnBehalfOf(accid, 0, Json::object(), handler);
+        for (const auto& [handler] : handlers.disconnect) runOnBehalfOf(accid, 0, Json::object(), handler);
     }
 
     const std::vector<int>& connectionsOf(Channel channel, const std::string& accid) const {
@@ -508,9 +504,10 @@ struct LocalServer::Body {
     }
 
     void notifyResident(const std::string& accid, int id, const Json& body) {
-        for (auto [handler, last] = residentMessageHandlers.equal_range(id); handler != last; ++handler)
-            later(kMinDelaySeconds,
-                  [this, accid, id, body, &act = handler->second] { runOnBehalfOf(accid, id, body, act); });
+        for (const auto& [messageId, handler] : handlers.residentMessage)
+            if (messageId == id)
+                later(kMinDelaySeconds,
+                      [this, accid, id, body, &act = handler] { runOnBehalfOf(accid, id, body, act); });
     }
 
     // Runs a handler for a player or resident who has sent no request.
@@ -525,17 +522,18 @@ struct LocalServer::Body {
 
     // Runs the habits of residents from time to time, as long as a player is connected.
     void runHabits() {
-        habitsRunning = !habits.empty() && options.later;
+        habitsRunning = !handlers.residentHabit.empty() && options.later;
         if (!habitsRunning) return;
         later(kPollSeconds, [this] {
             habitsRunning = !playerConnections[size_t(Channel::game)].empty();
             if (!habitsRunning) return;
             const int64_t now = self.now();
-            for (const Habit& habit : habits) {
-                const int index = int(&habit - habits.data());
-                if (Resident{index}.pick(std::to_string(now), int(habit.seconds / kPollSeconds)) != 0) continue;
+            int index = -1;
+            for (const auto& [seconds, act] : handlers.residentHabit) {
+                ++index;
+                if (Resident{index}.pick(std::to_string(now), int(seconds / kPollSeconds)) != 0) continue;
                 if (Resident resident = randomOnlineResident(now + index))
-                    runOnBehalfOf(resident.accid(), 0, Json::object(), habit.act);
+                    runOnBehalfOf(resident.accid(), 0, Json::object(), act);
             }
             runHabits();
         });
@@ -663,18 +661,7 @@ struct LocalServer::Body {
 
     LocalServer& self;
     ServerOptions options;
-    std::map<std::string, LinkHandler> linkHandlers;
-    std::map<int, MessageHandler> messageHandlers;
-    std::vector<std::function<void(Json&)>> accountFillers;
-    std::vector<std::function<void(Json&, const Resident&)>> residentFillers, residentFinishers;
-    std::multimap<int, MessageHandler> residentMessageHandlers;
-    struct Habit {
-        double seconds;
-        MessageHandler act;
-    };
-    std::vector<Habit> habits;
-    std::vector<MessageHandler> disconnectHandlers;
-    std::vector<Lister> listers;
+    Handlers handlers;
     bool habitsRunning = false;
     Accounts accounts;
     WebFiles files;
@@ -807,6 +794,8 @@ bool LocalServer::sendToConnection(int connection, int messageId, const std::str
                      std::make_shared<std::string>(writeFrame(messageId, int(Messages::BodyKind::json), body)));
     return body_->clients.contains(connection);
 }
+
+const Handlers& LocalServer::handlers() const { return body_->handlers; }
 
 std::shared_ptr<void>& LocalServer::runtimeStateOf(std::type_index type) { return body_->runtimeStates[type]; }
 
