@@ -159,7 +159,7 @@ std::string expect(Play& play, WordReader& words) {
     if (what == "no") {
         return play.retry([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
     }
-    if (what != "state") throw BadLine{"expect text, state, sent, no or quiet, not '" + what + "'"};
+    if (what != "state") throw BadLine{"expected text, state, sent, no, quiet or sums, not '" + what + "'"};
     return play.retry([&] { return play.app.state() == wanted; },
                       [&] { return "expected state \"" + wanted + "\", seen \"" + play.app.state() + "\""; });
 }
