@@ -23,9 +23,9 @@ public:
 
     void addDragArea(DragArea* area);
     void removeDragArea(DragArea* area);
-    void releaseTouches(Node& node, bool removed);  // ends all its touches
+    void releaseTouches(Node& node, bool removed);  // ends all touches of the node
 
-    // The node's own switch. By default, true if it has a handler or scrolls.
+    // Returns the node's own switch for touches. If it isn't set, returns true if the node has a handler or scrolls.
     bool isTouchable(const Node& node) const;
     std::vector<Node*> widgetsAt(Vec2 point) const;
     TapRule& taps() { return taps_; }
