@@ -116,7 +116,10 @@ TEST_F(LayoutTest, RefreshUpdatesPositionsAndRowsSkipHiddenNodes) {
 
 TEST_F(LayoutTest, ChecksEachRowOncePerTick) {
     struct Counted : FlowPanel {
-        void layoutTick() override { ++checks, FlowPanel::layoutTick(); }
+        void layoutTick() override {
+            ++checks;
+            FlowPanel::layoutTick();
+        }
         int checks = 0;
     };
     auto* row = root->add<Counted>();
