@@ -1,6 +1,6 @@
 #pragma once
-// The attributes of one element, with the layout's {placeholders} filled in. Attributes that nobody has read are
-// unknown to the element, and are reported.
+// The attributes of one element, with the layout's {placeholders} filled in. An attribute that the element never reads
+// is unknown to it, and is reported as a mistake.
 
 #include <initializer_list>
 
