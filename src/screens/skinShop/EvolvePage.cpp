@@ -41,7 +41,7 @@ constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegendaryQual
               kRolled = 10000, kSaved = 20000;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.15, kLengthScale = 1.15, kSlotStep = 56, kFirstSlot = 502,
                  kPopSeconds = 0.25, kLeftMargin = 40;
-constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
+constexpr Color kTextColor{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
 enum StoneSource { ad = 1, blackMarket, shop };
 
@@ -83,7 +83,7 @@ struct FightSkin {
     ThemedSkin::Attributes attributes, nextAttributes;
     Json slots;  // by slot number
     double recastLevel, maxRecastLevel;
-    bool outdated = false;  // has evolved since, so its price is no longer right
+    bool outdated = false;  // has evolved, but the list with the new price hasn't been loaded yet
 };
 
 class EvolvePage : public HousePage {
@@ -263,7 +263,7 @@ private:
         setVisible("JHNode", !shownSkin.isFullyEvolved());
         setVisible("JHNode/pieces", shownSkin.pieces.need > 0);
         SkinHouse::showPieces(ByName(node("JHNode/pieces")), shownSkin.pieces);
-        node<Text>("JHNode/pieces/count")->setColor(shownSkin.pieces.enough() ? kUnknown : kShort);
+        node<Text>("JHNode/pieces/count")->setColor(shownSkin.pieces.enough() ? kTextColor : kShort);
         const bool gold = shownSkin.gold > 0;
         setVisible("price", gold || shownSkin.diamonds > 0);
         setPicture("coin", gold ? "hall/money_1.png" : "hall/money_2.png");
@@ -377,7 +377,7 @@ private:
                 "👗 " + (attribute ? "+" + (*attribute)["totalDressNum"].text() : std::string(kNoText)));
         if (attribute) setPicture(prefix + "Icon", (*attribute)["icon"].text() + ".png");
         for (const char* text : {"Val", "Desc"})
-            node<Text>(prefix + text)->setColor(attribute ? Recast::quality(*attribute).color : kUnknown);
+            node<Text>(prefix + text)->setColor(attribute ? Recast::quality(*attribute).color : kTextColor);
     }
     void showBoxes() {
         const Recast::Slot* chosenSlot = slot();

@@ -180,7 +180,7 @@ void SkinsPage::onEnter() {
         Panels::open("SkinSelectedChestPanel", {{"chestId", (*GD::skinTheme[theme().id])["pram"]}, {"isShow", false}});
     });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
-    for (const char* reason : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED}) listen(reason, [this] { request(); });
+    for (const char* eventKey : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED}) listen(eventKey, [this] { request(); });
     listen(TM::ACCOUNT_RELOADED, [] { SkinHouse::loadTotals(); });
     listen(SkinHouse::kTotalsLoaded, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
@@ -225,15 +225,15 @@ void SkinsPage::showThemes() {
     PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::hasDot);
     if (theme_ < 0) {
         const int64_t wantedSkin = firstSkin_ ? firstSkin_ : PD::user.skinID;
-        auto hasWantedSkin = [wantedSkin](const HouseTheme& one) {
-            return std::ranges::find(one.skins, wantedSkin, &HouseSkin::id) != one.skins.end();
+        auto hasWantedSkin = [wantedSkin](const HouseTheme& houseTheme) {
+            return std::ranges::find(houseTheme.skins, wantedSkin, &HouseSkin::id) != houseTheme.skins.end();
         };
         const auto found = std::ranges::find_if(themes_, hasWantedSkin);
         theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
     }
     std::vector<int64_t> endTimes;
-    for (const HouseTheme& one : themes_)
-        for (const HouseSkin& skin : one.skins) endTimes.push_back(skin.endTime);
+    for (const HouseTheme& houseTheme : themes_)
+        for (const HouseSkin& skin : houseTheme.skins) endTimes.push_back(skin.endTime);
     onFirstExpiry(endTimes, [this] { request(); });
     if (const auto same = std::ranges::find(themes_, shownTheme, &HouseTheme::id); shownTheme)
         theme_ = same == themes_.end() ? 0 : int(same - themes_.begin());

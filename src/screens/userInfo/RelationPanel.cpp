@@ -145,7 +145,7 @@ private:
         };
         loadWithRetry(this, request, {}, [this] { return cachedReply(kFriendsLink).exists(); });
     }
-    // With `then`, a loading overlay is shown until the relations have come, and `then` is called.
+    // If `then` is set, shows a loading overlay, and calls `then` when the relations have arrived.
     void loadCandidates(std::function<void()> then) {
         const bool awaited = bool(then);
         auto onReply = [this, then = std::move(then)](const Reply& reply) {
@@ -225,7 +225,7 @@ private:
     const std::string accid_;
     ProfileWindow* window_ = nullptr;  // null if the page is not in a profile
     std::vector<Json> shown_;          // the relations in the places, with their `location`
-    std::optional<Json> candidates_;   // relations that the player can choose from; no value until they have come
+    std::optional<Json> candidates_;   // relations that the player can choose from; no value until they have arrived
     int requestNumber_ = 0;
 };
 
