@@ -179,7 +179,7 @@ private:
         for (int entry = 1; entry <= kBoardCount; ++entry) markEntry(entry, entry == number);
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(analyticsCodeOf(choice_)));
         showClimbers(view());
-        if (view().dirty()) view().load();
+        if (view().isDirty()) view().load();
     }
 
     void markEntry(int number, bool chosen) {
@@ -234,7 +234,7 @@ private:
         resetBoards(choice_.board != Dld && choice_.board != Baping);  // the melee and domination have no regions
     }
     void choosePeriod(int period) {
-        if (!view().loading()) setPeriod(period);
+        if (!view().isLoading()) setPeriod(period);
     }
     void setPeriod(int period) {
         choice_.period = period;

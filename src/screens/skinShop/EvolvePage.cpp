@@ -341,7 +341,7 @@ private:
             const ByName bubble(node("bubble_" + std::to_string(recastSlot.number)));
             bubble.setPicture("icon", attribute ? (*attribute)["icon"].text() : "lotus/padlock");
             bubble.node("ring")->setTint(attribute ? paler(Recast::quality(*attribute).color) : Color{200, 220, 230});
-            if (recastSlot.open())
+            if (recastSlot.isOpen())
                 row->onClick([this, number = recastSlot.number] {
                     after(0, [this, number] {
                         slotNumber_ = number;
@@ -364,14 +364,14 @@ private:
         row.setPicture("quality", "img_xl_quality_" + (*attribute)["type"].text() + ".png");
         row.setPicture("icon", (*attribute)["icon"].text() + ".png");
         row.setText("desc", (*attribute)["describe"].text());
-        row.setText("value", Recast::value(*attribute, recastSlot.entry["picture"]));
+        row.setText("value", Recast::valueText(*attribute, recastSlot.entry["picture"]));
         row.setText("dvalue", "👗 +" + (*attribute)["totalDressNum"].text());
         for (const char* text : {"desc", "value"}) row.node<Text>(text)->setColor(Recast::quality(*attribute).color);
     }
 
     void showBox(const std::string& prefix, const PlainRow* attribute, const Json& amount) {
         setVisible(prefix + "Icon", attribute);
-        setText(prefix + "Val", attribute ? Recast::value(*attribute, amount) : kNoValue);
+        setText(prefix + "Val", attribute ? Recast::valueText(*attribute, amount) : kNoValue);
         setText(prefix + "Desc", attribute ? (*attribute)["describe"].text() : kNoText);
         setText(prefix + "Dvalue",
                 "👗 " + (attribute ? "+" + (*attribute)["totalDressNum"].text() : std::string(kNoText)));
@@ -412,7 +412,7 @@ private:
         Machine::trackPage(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
         if (skin().endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         const Recast::Slot* chosenSlot = slot();
-        if (!chosenSlot || !chosenSlot->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
+        if (!chosenSlot || !chosenSlot->isOpen()) return TipMg::showTip(LG::skinHouse::opensFirst);
         const PlainRow *current = attributeOf(chosenSlot->entry["id"]),
                        *offered = attributeOf(chosenSlot->entry["upgradeId"]);
         if (!current || !offered || (*offered)["type"].integer() <= (*current)["type"].integer()) return roll();

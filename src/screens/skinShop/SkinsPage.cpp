@@ -73,7 +73,7 @@ HouseTheme::HouseTheme(const Json& row) : id(row["id"].integer()), name(row["nam
     for (const Json& skin : row["skinLab"]) skins.emplace_back(skin);
     for (const Json& step : row["propAdd"]) steps.emplace_back(step);
 }
-int HouseTheme::owned() const {
+int HouseTheme::ownedCount() const {
     return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.endTime == 0; }));
 }
 bool HouseTheme::hasDot() const {
@@ -268,7 +268,7 @@ void SkinsPage::choose(int index, bool keepsSkin) {
                                              : "skinhouse/booth-" + std::to_string((boothTheme.id - 1) % kBooths + 1));
         picture->useNaturalSize();
         booth.setPicture("icon", "sk_themeIcon" + std::to_string(boothTheme.id) + ".png");
-        booth.setText("count", std::to_string(boothTheme.owned()) + "/" + std::to_string(boothTheme.skins.size()));
+        booth.setText("count", std::to_string(boothTheme.ownedCount()) + "/" + std::to_string(boothTheme.skins.size()));
         booth.setText("title", boothTheme.name);
         booth.setVisible("dot", boothTheme.hasDot());
     }
@@ -398,7 +398,7 @@ void SkinsPage::showButtons() {
 void SkinsPage::showCollection() {
     std::vector<HouseSkin> skins = theme().skins;
     std::stable_partition(skins.begin(), skins.end(), std::mem_fn(&HouseSkin::own));
-    setText("owned", AM::formatText(LG::skinHouse::collected, {theme().owned(), int(skins.size())}));
+    setText("owned", AM::formatText(LG::skinHouse::collected, {theme().ownedCount(), int(skins.size())}));
     fillGrid(node<ScrollView>("heads"), headCell_, int(skins.size()), {.columns = 3, .step = {70, 60}, .left = 40},
              [&](Node* root, int i) {
                  const ByName cell(root);
