@@ -25,7 +25,7 @@ struct TouchListener {
     // Returns true to get the rest of this touch. Without this function, the listener gets all touches.
     std::function<bool(const Touch&)> began;
     std::function<void(const Touch&)> moved, ended, cancelled;
-    bool swallow = false;  // hides a touch that the listener gets from the nodes below
+    bool swallow = false;  // nodes below don't get the touches that this listener gets
 };
 
 enum Key {

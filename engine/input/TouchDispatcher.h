@@ -1,6 +1,7 @@
 #pragma once
 // Sends each touch to its targets: listeners, widgets and drag areas, topmost first. They are chosen when the touch
-// begins. A target loses the touch when a drag area takes it over, or when its node is removed.
+// begins. A target loses the touch when its node is removed. A drag area that takes over the touch also ends it for
+// most widgets.
 
 #include <memory>
 #include <unordered_map>
