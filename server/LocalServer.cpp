@@ -300,8 +300,8 @@ struct LocalServer::Body {
                    {"chat", {{"ip", options.host}, {"port", options.chatPort}}}});
     }
 
-    // Returns the account that has sent the request, or "" if the account and its token don't match. Without
-    // `publicParams`, a client may name another player in `accid`. So the owner of the token counts there.
+    // Returns the account that has sent the request, or "" if the account and its token don't match. A request without
+    // `publicParams` may name another player in `accid`, so it counts as one of the token's owner.
     std::string callerId(const Json& params) {
         Caller caller = callerOf(params);
         std::string owner = params.has("publicParams") ? "" : accounts.accidOfToken(caller.token);
@@ -501,7 +501,7 @@ struct LocalServer::Body {
                 else linkReply(linkOrMessage, accid, plan["params"]);
             }
             if (wasDeleted) accounts.deleteAccount(accid);  // the plan has created the account again
-            // A plan runs only once, even if it fails. Only after a failure of the database is it tried again.
+            // A plan runs only once, even if its handler fails. It is repeated only if the database has failed.
             accounts.shared(name) = commitFailed ? plan : Json();
             if (commitFailed) later(kPollSeconds, [this, name] { runWhenDue(name); });
         });

@@ -29,7 +29,7 @@ int64_t countOf(const LocalServer& server, const std::string& accid = "a") {
 int closedWeeks = 0;
 const OnSharedPeriodEnd countWeek("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
 Feature rateLimitedLink("accounts_test", [](Handlers& on) {
-    on.link("test_pace", [](Call& call) { return ok({{"heard", withinRateLimit(call, "test", 1, 10'000)}}); });
+    on.link("test_pace", [](Call& call) { return ok({{"allowed", withinRateLimit(call, "test", 1, 10'000)}}); });
 });
 
 // Runs an SQL command on the file, as a backup or a viewer would.
@@ -474,7 +474,7 @@ TEST(Accounts, SurvivesAClockThatIsSetBack) {
     constexpr int64_t kDay = 24 * 3600'000, kWeek = 7 * kDay;
     Ground ground;
     LocalServer server(ground.options());
-    const auto isAllowed = [&] { return link(server, "test_pace")["data"]["heard"].flag(); };
+    const auto isAllowed = [&] { return link(server, "test_pace")["data"]["allowed"].flag(); };
     EXPECT_TRUE(isAllowed());
     EXPECT_FALSE(isAllowed());
     ground.now -= kDay;

@@ -9,8 +9,8 @@
 #include "tests/logged_in.h"
 
 namespace {
-// gifts with an effect, with a banner, and with both
 constexpr int kGiftTag = 10001, kOnlineTag = 10002;  // of the banners, as in Notice.cpp
+// gifts with an effect, with a banner, and with both
 constexpr int kEffectGift = 40001, kBannerGift = 40014, kBannerAndEffectGift = 40101;
 
 class Banners : public LoggedIn {

@@ -41,7 +41,7 @@ TEST_F(BlackHole, CountsToFortyPlayersAndOpensTheMatch) {
         ASSERT_LT(driver.text("DevourRoomInfoPanel/time"), "00:20");
     }
     EXPECT_EQ(previous, 40);
-    EXPECT_THAT(train, testing::Not(testing::HasSubstr("hall/head_yuan"))) << "somebody has no face";
+    EXPECT_THAT(train, testing::Not(testing::HasSubstr("hall/head_yuan"))) << "a player has no avatar";
     EXPECT_EQ(PM.fightMode, fightMode_devour);
     EXPECT_EQ(PD::userList.size(), 40);
 }
@@ -118,7 +118,7 @@ TEST_F(BlackHole, OtherLobbiesStopWaitingAfterACancelOrALostSearch) {
     tap("DevourPanel/btn_close");
     for (const std::string lobby : {"TowerPanel", "GroupPanel"}) {
         for (const bool isSearchLost : {false, true}) {
-            SCOPED_TRACE(lobby + (isSearchLost ? " forgotten" : " called off"));
+            SCOPED_TRACE(lobby + (isSearchLost ? " lost" : " cancelled"));
             EXPECT_EQ(play("open " + lobby + " {}"), "");
             driver.wait(1);
             tap(lobby + "/btn_start");

@@ -194,7 +194,7 @@ TEST_F(DivinationTest, LeavingAtTheFirstCardCostsNothing) {
              "wait 1", "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});
     // The same if the server doesn't answer.
     playAll({"tap Button_zhanbu", "wait 2", "fail divination_page", "tap Button_exit", "wait 1",
-             "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});  // also when nobody tells
+             "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});
 }
 
 TEST_F(DivinationTest, LateClaimPaysAndDoesNotEndTheNextRun) {
@@ -280,7 +280,7 @@ TEST_F(DivinationTest, EachRowClaimsItsOwnTask) {
 }
 
 TEST_F(DivinationTest, ImpEndsTheRunUnlessThePlayerWatchesAnAd) {
-    for (bool goesOn : {true, false}) {
+    for (bool watchesAd : {true, false}) {
         openHouse(5, 3, 0);
         scriptCard(1, true);
         ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
@@ -294,10 +294,10 @@ TEST_F(DivinationTest, ImpEndsTheRunUnlessThePlayerWatchesAnAd) {
         EXPECT_FALSE(exists("LHExitAlertPanel"));
         EXPECT_EQ(play("expect text LHDemonPanel *x2 *"), "");
         driver.wait(0.6);
-        tap(goesOn ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
+        tap(watchesAd ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
         driver.wait(2);
-        EXPECT_EQ(driver.shown("Panel_2"), goesOn);
-        EXPECT_EQ(driver.text("Text_xyLevel"), goesOn ? "3" : "5");
+        EXPECT_EQ(driver.shown("Panel_2"), watchesAd);
+        EXPECT_EQ(driver.text("Text_xyLevel"), watchesAd ? "3" : "5");
         EXPECT_FALSE(house.takeSent("divination_reward"));
         while (Node* panel = Panels::layer()->child("LuckHousePanel")) panel->remove();
         driver.wait(0.2);

@@ -45,11 +45,11 @@ Json eventTask(const char* id, int type, const Json& changes) {
                    {"refreshCd", 600}},
                   changes);
 }
-// A command that waits until the game has sent this message.
+// Returns a command that waits until the game has sent this message.
 std::string expectSent(int message, const std::string& body = "") {
     return "expect sent " + std::to_string(message) + body;
 }
-// A message as `sent` lists it.
+// Returns a message as `sent` lists it.
 std::string gameMessage(int message) { return "game " + std::to_string(message); }
 constexpr const char* kBadge = "family_color_5.png family_frame_4.png family_icon_3.png ";
 
@@ -64,7 +64,7 @@ protected:
     }
     void setReply(int message, Json body) { house.script("#" + std::to_string(message), {.body = std::move(body)}); }
 
-    // A command of a play script, or a node with the texts and pictures expected there.
+    // A command of a play script, or a node and the texts and pictures that it must show.
     struct Step {
         std::string commandOrNode, expected;
     };
@@ -90,7 +90,7 @@ protected:
         Panels::layer()->removeChildren();
         driver.wait(0.1);
     }
-    // The event, in milliseconds from now. `closes`: its entrances disappear.
+    // Returns the event with these times, in milliseconds from now. Its entrances disappear at `closes`.
     static Json event(int64_t begins, int64_t ends, int64_t closes = 9 * kHour) {
         const int64_t now = PD::getServerTime_Sec() * 1000;
         return {{"hasQualification", true},
@@ -645,7 +645,8 @@ TEST_F(FamilyPages, ChecksThePriceOfInvitations) {
         PD::setCoin(testCase.gold);
         runSteps({{"tap btnInviteAll"}, {testCase.expected}, {"try tap DialogPanel/Button_cancel"}, {"wait 3"}});
     }
-    EXPECT_FALSE(driver.shown("FamilyInvitePanel/cell_3"));  // not twice, though sent twice
+    // the list was sent several times, but each player has one row
+    EXPECT_FALSE(driver.shown("FamilyInvitePanel/cell_3"));
     runSteps({{"FamilyInvitePanel/cell_0", "甲a 5 邀请 | *"},
               {"FamilyInvitePanel/cell_1", "甲b 5 已邀请 | *"},
               {"need_icon", " | hall/money_2.png "},
@@ -933,7 +934,7 @@ TEST_F(FamilyPages, ReloadsOpenScreensOnANewDay) {
     }
 }
 
-TEST_F(FamilyPages, ReloadsWhatOtherMembersChange) {
+TEST_F(FamilyPages, ReloadsChangesOfOtherMembers) {
     tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     for (const auto& [screen, request, seconds] :
          {std::tuple{"FamilyMainPanel", gameMessage(FAMILY_MY_FAMILY_INFO), 60},

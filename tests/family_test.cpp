@@ -61,7 +61,7 @@ struct FamilyServer : testing::Test {
             if (id == SYSTEM_ERROR && answer["cmdIndex"] == message) return answer["info"].text();
         return "";
     }
-    // One field of all rows, such as "1 3 3".
+    // Returns one field of all rows, such as "1 3 3".
     static std::string column(const Json& rows, const char* field) {
         std::string text;
         for (const Json& row : rows) text += (text.empty() ? "" : " ") + row.at(field).text();
@@ -188,7 +188,7 @@ TEST_F(FamilyServer, ShowsADotForApplicationsToThoseWhoCanDecide) {
     EXPECT_EQ(familyOf("100004"), id);
 
     Visitor returned{server, Channel::game};
-    returned.logIn("100004");  // is told now, and only once
+    returned.logIn("100004");  // gets the message now, and only once
     EXPECT_TRUE(wasNotified(returned, FM::FamilyEvent::FAMILY_APPLY_AGREE));
     returned.heard.clear();
     returned.logIn("100004");

@@ -185,7 +185,7 @@ TEST_F(HallTest, ArrangesEntrancesInColumnsBesideTheModes) {
     std::vector<Vec2> places;
     for (size_t i = 0; i < 11; ++i) column->children()[i]->setVisible(true);
     hall().sortBtns();
-    EXPECT_EQ(hall().bg.node("modes")->box().right(), 1084);  // the eleventh is above them
+    EXPECT_EQ(hall().bg.node("modes")->box().right(), 1084);  // the eleventh entrance is above the modes
     column->children()[11]->setVisible(true);
     hall().sortBtns();
     for (const Ref<Node>& button : column->children())
@@ -1017,7 +1017,7 @@ TEST_F(HallTest, BackKeyClosesWindowsAndThenAsksToExit) {
     EXPECT_FALSE(asksToExit());
     EXPECT_TRUE(driver.shown("sureBtn"));
     press();
-    Panels::open("Gallery");  // it closes by itself
+    Panels::open("Gallery");  // this window handles the key itself
     driver.wait(0.5);
     press();
     EXPECT_EQ(quitCount, 0);
@@ -1257,7 +1257,7 @@ TEST_F(HallTest, ShowsARankingRewardOnce) {
     }
 }
 
-// After the first, the third and the fifth ad of a day. Each offer comes only once.
+// After the first, the third and the fifth ad of a day. Each offer appears only once.
 TEST_F(HallTest, OffersVipAfterSomeAds) {
     PD::showVipEntrance = true;
     AM::saveLocalData("pop_vip_" + PD::user.accid, 0);
@@ -1321,7 +1321,7 @@ TEST_F(HallTest, UnlocksAModeAndShowsItsGuide) {
     AM::showNextPop();
     driver.wait(0.5);
     EXPECT_NE(lockedText.find("玩一局无尽模式"), std::string::npos);
-    EXPECT_EQ(driver.text("modes").find("玩一局无尽模式"), std::string::npos);  // while the padlock opens
+    EXPECT_EQ(driver.text("modes").find("玩一局无尽模式"), std::string::npos);  // the padlock is opening
     EXPECT_TRUE(driver.shown("swallowTouch"));
     ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
     EXPECT_FALSE(driver.shown("swallowTouch"));
@@ -1373,7 +1373,7 @@ TEST_F(HallTest, ModesWithoutAGuideUnlockAtOnce) {
     EXPECT_FALSE(driver.shown("lockAnimi_dld"));
 }
 
-// The server may open a mode for good before its guide was shown. The guide must not set it back.
+// The server may unlock a mode completely before its guide was shown. The guide must not reset the mode's state.
 TEST_F(HallTest, GuideDoesNotSetBackAnOpenMode) {
     PD::setFuncState(Func::GameTeam, State::Locked);
     PD::setFuncState(Func::GameTeam, State::End);

@@ -55,7 +55,7 @@ TEST_F(TicketDraws, PaysADrawOnceAndStopsAtItsPrize) {
     EXPECT_NEAR(std::fmod(wheel->rotation(), 360), 135, 0.01);
     auto centre = [](const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); };
     const Vec2 offset = centre(*driver.node("slot_4")) - centre(*wheel);
-    EXPECT_NEAR(offset.x, 0, 1) << "the prize stands below the pointer";
+    EXPECT_NEAR(offset.x, 0, 1) << "the prize is below the pointer";
     EXPECT_GT(offset.y, 100);
     EXPECT_TRUE(driver.shown("slot_4/lit"));
     EXPECT_FALSE(driver.shown("slot_3/lit"));

@@ -12,7 +12,7 @@
 namespace {
 enum Status { unfinished = 1, finished, rewarded };
 enum Advert { adRewardOpen, adRewardClaimed };
-// Anchors of red dots, and the link that begins a match.
+// Anchors of red dots. kPlay: the `linkType` that begins a match.
 constexpr int kFirstDot = 100308, kAllTasksDot = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
 
@@ -25,6 +25,7 @@ Goods goodsOf(const Json& task, const char* what) {
     return Economy::goods("family." + std::string(what) + "." + task["pays"].text(task["kind"].text()));
 }
 
+// Shows or hides the red dots of the lists with unclaimed rewards.
 void showDots(Call& call);
 
 // Starts new records when a day or week has ended, and sends the rewards of finished tasks that were not claimed.

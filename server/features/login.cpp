@@ -1,4 +1,5 @@
-// What the game requests when it starts: the account, the switches and the settings of matches. Also checks identities.
+// Answers the requests of a starting game: the account, the switches and the settings of matches. Also checks
+// identities.
 
 #include "native/Messages.h"
 #include "server/Bag.h"
@@ -16,7 +17,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody has
+constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // kAvatars: avatars that everybody has
 const Goods kIdentityReward = Economy::goods("identity");
 
 void fillNewPlayer(Json& account) {

@@ -1,9 +1,10 @@
 // Relations of two players, of four kinds. One player asks, and the other accepts. Gifts bring the two closer. Each new
 // level pays a reward, and the best pairs of a week get gifts.
 //
-// Both accounts have the relation in `relations`, under the other player's id. An open request is in `relationRequests`
-// of the player who was asked, and `relationAsked` of the sender has that player's id. The closeness is the sum of both
-// guard values (gifts.cpp). Half of the residents have relations from the start.
+// Both accounts have the relation in `relations`, under the other player's id. Its field `warm` is the time of the last
+// gift. An open request is in `relationRequests` of the player who was asked, and `relationAsked` of the sender has
+// that player's id. The closeness is the sum of both guard values (gifts.cpp). Half of the residents have relations
+// from the start.
 
 #include "server/features/Relations.h"
 
@@ -102,8 +103,8 @@ Resident initialPartner(const Resident& who, int kind) {
     const int other = (kSums[kind] - who.number + 2 * kResidents - 1) % kResidents + 1;
     return {other != who.number && (std::min(other, who.number) + kind) % 2 == 0 ? other : 0};
 }
-// `intimacy` and `others` are the scores of both on the board "intimacy", where every resident has one.
-int64_t initialCloseness(int64_t intimacy, int64_t others) { return (intimacy + others) / 2; }
+// The arguments are the scores of both partners on the board "intimacy", where every resident has one.
+int64_t initialCloseness(int64_t score, int64_t partnersScore) { return (score + partnersScore) / 2; }
 
 // --- Existing relations
 
@@ -562,7 +563,7 @@ Row rowOf(LocalServer& server, int kind, const Standing& standing) {
                                      : server.readAccount(accid)["relations"].members()[size_t(position)].first};
 }
 
-// Returns "" if there is no prize. Some places get another one each week.
+// Returns the goods for a place on a week's board, or "". Some places get other goods each week.
 std::string prizeAt(int64_t place, int64_t week) {
     for (const Json& step : Economy::at("relations.week")) {
         if (place > step["to"].integer()) continue;

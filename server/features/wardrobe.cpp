@@ -31,7 +31,7 @@ struct Wearable {
     const char* name;
     Milestone milestone = always;
     int needed = 0;
-    int lentToBest = 0;  // the best so many players of a week's endless board may wear it for the next seven days
+    int lentToBest = 0;  // this many of the best players on a week's endless board may wear it for the next seven days
 
     std::string description() const {
         return kWays[milestone][0] + (milestone == always ? "" : std::to_string(needed) + kWays[milestone][1]) +
@@ -104,7 +104,7 @@ void grantEarned(Call& call) {
         }
 }
 
-// Returns -1 if the player has it for good, and 0 if it isn't lent to the player now.
+// Returns for how long the player can still wear an item: -1 for good, 0 if the player doesn't have it now.
 int64_t secondsLeft(Call& call, const Wearable& item) {
     if (owns(call, item)) return -1;
     return std::max<int64_t>(0, call.account[kLent][std::to_string(item.id)].integer() - call.server.now() / 1000);

@@ -1,5 +1,5 @@
 // Tells the player what an early exit from a match has cost, and offers an ad that restores a part. Decides true for
-// the ad. `cofirmText` stands beside the ad's icon, `cancelText` on the other button. `alpha`: opacity of the
+// the ad. `cofirmText` is shown beside the ad's icon, `cancelText` on the other button. `alpha` is the opacity of the
 // background.
 
 #include "src/base/tables/GamePointData.h"

@@ -35,8 +35,8 @@ const std::set<int> kForNewPlayersToo{Pop::RealName,    Pop::WujinOpen,   Pop::Z
                                       Pop::FoodOpen,    Pop::Permission,  Pop::NishangTurntable, Pop::NishangLCLX,
                                       Pop::OneRechange, Pop::MoneyPoster, Pop::DevourSaijiReward};
 
-// Opens the window. Returns false if there is nothing to show. Then the next one follows at once. Otherwise the window
-// calls AM::showNextPop when it closes.
+// Opens a window of the queue. Returns false if there is nothing to show, so that the queue continues at once.
+// Otherwise, the window calls AM::showNextPop when it closes.
 using Opener = bool (*)(HallPanel& hall, const Json& data);
 
 bool open(const char* panel, const Json& para = {}) { return Panels::has(panel) && Panels::open(panel, para); }

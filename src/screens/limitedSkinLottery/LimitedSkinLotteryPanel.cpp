@@ -204,9 +204,10 @@ private:
         }
     }
 
-    // --- The moon and its next prize. `tapped`: a milestone that the current wish reaches still counts as the next one
+    // --- The moon and its next prize
 
-    void showNext(const NextPrize& next, bool tapped) {
+    // `keepsReached`: whether a milestone that the current wish reaches still counts as the next one
+    void showNext(const NextPrize& next, bool keepsReached) {
         next_ = next;
         auto line = node("Node_roundTipBg");
         line->removeChildren();
@@ -214,7 +215,7 @@ private:
         int bottom = 0;
         if (next.id)
             for (const WishPool::Milestone& prize : milestones_) {
-                if (prize.times > wishes_ || (tapped && prize.times == wishes_)) {
+                if (prize.times > wishes_ || (keepsReached && prize.times == wishes_)) {
                     milestoneWishes_ = prize.times;
                     break;
                 }
@@ -329,7 +330,7 @@ private:
     }
 
     double cost_ = 0;
-    int wishes_ = 0, milestoneWishes_ = 0;  // `milestoneWishes_`: at so many wishes, the moon is full
+    int wishes_ = 0, milestoneWishes_ = 0;  // `milestoneWishes_`: the number of wishes at which the moon is full
     // whether a wish is running, and whether the great prizes already take turns
     bool wishing_ = false, rotating_ = false;
     NextPrize next_;

@@ -16,7 +16,7 @@ namespace {
 constexpr int kDemonPage = 1530003;
 constexpr int kMedals[] = {45006, 45007, 45008};
 
-// Decides `true` if the run goes on. Otherwise, the run is over.
+// Decides `true` if the player has watched an ad, so that the run continues. Otherwise, the run is over.
 class LHDemonPanel : public BaseGame {
 public:
     explicit LHDemonPanel(const Json& para) : prizes_(para["list"]) {}

@@ -1,5 +1,5 @@
 // The lucky draw. The beam of a lighthouse swings over six life buoys and stops at the prize. For a great prize, it
-// then moves on to the ship's sail. The sixth buoy always leads there, the others sometimes.
+// then moves on to the ship's sail. The sixth buoy always leads to the sail, the others sometimes.
 
 #include <cmath>
 #include <numbers>

@@ -1,5 +1,5 @@
 #pragma once
-// What the screens of the season pass share: their window, the check of replies, and nodes that show the level and the
+// Shared by the screens of the season pass: their window, the check of replies, and nodes that show the level and the
 // rewards. The player's progress is in shop/SeasonPass.h.
 
 #include <vector>
@@ -24,7 +24,7 @@ public:
 private:
     void showDots();
     int selIndex_;
-    bool isKingEnter_;
+    bool isKingEnter_;                  // offers the king pass at once
     Ref<BaseGame> tabs_[exchange + 1];  // each is created when it is first shown
 };
 

@@ -53,7 +53,7 @@ public:
         });
         listen(TM::UPDATE_JUMP_PANEL_EXIT, [this](const Event& event) {
             const std::string screen = event.value.text();
-            // The player may have finished a task there.
+            // The player may have finished a task in that screen.
             if (screen == "manghe" || screen == "actCenter") request(false);
         });
         listen(TM::NEW_DAY, [this] { request(false); });

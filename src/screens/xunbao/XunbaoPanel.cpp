@@ -183,7 +183,7 @@ private:
             }
             TipMg::showTip(reply.message());
             if (reply["code"].integer() == kActivityOverCode) endHunt();
-            if (reply.unanswered()) loadHunt();  // the server may have drawn all the same
+            if (reply.unanswered()) loadHunt();  // the server may have drawn nevertheless
         });
         auto drawAgain = [self = Weak<XunbaoPanel>(this)] {
             if (self && self->isValid()) self->drawLot();
