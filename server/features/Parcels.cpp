@@ -13,7 +13,7 @@ constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kChinaOf
 
 int64_t secondsNow(Call& call) { return call.server.now() / 1000; }
 
-// Since the order or the last change of its address.
+// Times since the order, or since the last change of its address
 constexpr int64_t kReviewSeconds = 2 * kHourSeconds, kDeliverySeconds = 48 * kHourSeconds,
                   kAutoCloseSeconds = 10 * kDaySeconds;
 struct Step {

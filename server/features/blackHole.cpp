@@ -53,7 +53,8 @@ Json revive(Call& call) {
     Goods price{.diamonds = diamonds};
     if (cards > 0) price.props = {{ItemId::reviveCard, cards}};
     snapshotSpending(call);
-    if (std::string why = charge(call.account, price); !why.empty()) return refused(ReplyCode::moneyMissing, why);
+    if (std::string reason = charge(call.account, price); !reason.empty())
+        return refused(ReplyCode::moneyMissing, reason);
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
 
     record.set("revives", revives + 1);

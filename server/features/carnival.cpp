@@ -343,7 +343,7 @@ Json exchange(Call& call) {
     return ok(won.set("costCoin", good->price));
 }
 
-// --- Wishes. The residents make all of theirs each day.
+// --- Wishes. The residents use all of their wishes each day.
 
 struct Wish {
     int id;

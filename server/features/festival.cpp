@@ -1,6 +1,6 @@
 // The Mid-Autumn festival, in the eighth month of the Chinese calendar. Six nights open one after the other, until the
-// moon is full. Their tasks grant pieces of skins. In a play script, `account festival.ahead 5` moves the festival's
-// date on by five days.
+// moon is full. Their tasks grant pieces of skins. In a play script, `account festival.ahead 5` lets the festival take
+// place five days earlier.
 
 #include <chrono>
 #include <cmath>

@@ -15,8 +15,8 @@
 
 namespace {
 constexpr int kDays = 14, kNotFound = 1, kTooFew = 402;
-constexpr int kGreatBuoy = 6;
-constexpr int kSurprise = 4;  // one in so many great prizes comes from an ordinary buoy
+constexpr int kGreatBuoy = 6;         // the buoy with the great prizes
+constexpr int kSurpriseInterval = 4;  // one in this many great prizes comes from an ordinary buoy
 
 const Json& poolAt(int64_t id) {
     static const Json none{};
@@ -87,7 +87,7 @@ Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     }
     state.set("since", 0);
     int64_t buoy = kGreatBuoy;
-    if (nextRandom(call, kSurprise) == 0) buoy = drawOrdinary();  // the player gets the ordinary prize, too
+    if (nextRandom(call, kSurpriseInterval) == 0) buoy = drawOrdinary();  // the player gets the ordinary prize, too
     const bool isReplaced = allWon(state, great);
     std::vector<Prize> candidates = isReplaced ? prizesIn(pool["later"].text()) : great;
     if (!isReplaced)

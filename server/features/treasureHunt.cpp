@@ -1,6 +1,6 @@
-// The treasure hunt. The first matches of a day each bring a try at the helm. Each turn wins a prize and moves the ship
-// one step towards the chests. A hunt takes two weeks. In every third hunt, turns cost diamonds instead of tries and
-// have other prizes.
+// The treasure hunt. Each match brings a try at the helm, up to a daily limit. Each turn wins a prize and moves the
+// ship one step towards the chests. A hunt takes two weeks. In every third hunt, turns cost diamonds instead of tries
+// and have other prizes.
 
 #include <ctime>
 
@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402;
-// Numbers that the game knows.
+// Numbers that the game knows: how a turn is paid, and that a chest opens after an ad
 constexpr int kForTries = 1, kForDiamonds = 3, kForAdvert = 2;
 enum Status { unreached = -1, claimable, claimed };
 

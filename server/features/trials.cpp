@@ -1,5 +1,6 @@
-// Skins and bonuses that players can try in a match that is played alone. The endless mode offers a skin and two
-// potentials, and other ones for a price. The survival mode offers a skin with a helmet and skill packs.
+// Skins and bonuses that players can try in a match that is played alone. The endless mode offers a skin and one or two
+// bonuses, called potentials. Players can pay for another offer. The survival mode offers a skin with a helmet and
+// skill packs.
 
 #include <algorithm>
 
@@ -80,8 +81,8 @@ Json change(Call& call) {
     Json price;
     addPrice(trial, price);
     const int64_t gold = price["refreshGold"].integer(), diamonds = price["refreshDiamonds"].integer();
-    if (std::string why = charge(call.account, {.gold = gold, .diamonds = diamonds}); !why.empty())
-        return refused(ReplyCode::moneyMissing, why);
+    if (std::string reason = charge(call.account, {.gold = gold, .diamonds = diamonds}); !reason.empty())
+        return refused(ReplyCode::moneyMissing, reason);
     trial.addTo("changes", 1);
     Json reply = nextOffer(call.account);
     addPrice(trial, reply);

@@ -184,7 +184,7 @@ private:
             }
             TipMg::showTip(reply.message());
             if (reply["code"].integer() == ReplyCode::eventOver) endHunt();
-            if (reply.unanswered()) loadHunt();  // the server may have drawn all the same
+            if (reply.unanswered()) loadHunt();  // the server may have drawn nevertheless
         });
         auto drawAgain = [self = Weak<XunbaoPanel>(this)] {
             if (self && self->isValid()) self->drawLot();
