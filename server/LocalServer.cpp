@@ -33,7 +33,7 @@ constexpr double kMinDelaySeconds = 0.2, kPollSeconds = 10;
 // Names of shared records. Each planned link or message has one, with a number after `kPlan`. `kLastPlan` holds the last
 // number.
 const std::string kPlan = "plan ", kLastPlan = "last plan";
-constexpr int kServerError = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
+constexpr int kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
 // Accounts store avatars as "{host}/avatar/3.png". Games cache every picture by its address. Since the avatars were
 // redrawn, the server therefore sends the address with "/portrait/". WebFiles.cpp serves both.
@@ -108,10 +108,7 @@ Json refused(int code, const std::string& message) {
     return {{"code", code}, {"message", message}, {"data", Json::object()}};
 }
 
-Json outOfDate() {
-    constexpr int kOutOfDate = 409;
-    return refused(kOutOfDate, "这里刚刚更新啦，再看一眼吧");
-}
+Json outOfDate() { return refused(ReplyCode::outOfDate, "这里刚刚更新啦，再看一眼吧"); }
 
 Feature::Feature(const char* name, std::function<void(Handlers&)> fill) { features().emplace(name, std::move(fill)); }
 
@@ -214,7 +211,7 @@ struct LocalServer::Body {
         ServerScript script;
         bool scripted = takeScript(scriptName, script);
         if (scripted && script.action == ServerScript::Action::drop) return;
-        if (scripted && script.action == ServerScript::Action::fail) return done({kServerError, "", "text/plain"});
+        if (scripted && script.action == ServerScript::Action::fail) return done({500, "", "text/plain"});
         WebReply reply;
         if (scripted && script.body.exists()) reply.body = outgoing(script.body);
         else if (isGateway) reply.body = outgoing(refuseOnError(name, [&] { return gatewayReply(query, body); }));
@@ -222,7 +219,7 @@ struct LocalServer::Body {
         else if (!isLink) reply = files.get(path);
         else if (!isLinkName(name)) reply = {404, "", "text/plain"};
         else reply.body = outgoing(refuseOnError(name, [&] { return linkReply(name, query, body); }));
-        if (scripted && script.action == ServerScript::Action::lose) reply = {kServerError, "", "text/plain"};
+        if (scripted && script.action == ServerScript::Action::lose) reply = {500, "", "text/plain"};
         later(scripted ? script.seconds : 0,
               [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
     }
@@ -234,7 +231,7 @@ struct LocalServer::Body {
             return handler();
         } catch (const std::exception& e) {
             log(name + " failed: " + e.what());
-            return refused(kServerError, kTryLater);
+            return refused(ReplyCode::serverError, kTryLater);
         }
     }
 
@@ -266,7 +263,7 @@ struct LocalServer::Body {
             reply = (*handler)(call);
             if (!requestId.empty()) storeReply(call, requestId, reply);
         });
-        return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
+        return succeeded ? std::move(reply) : refused(ReplyCode::serverError, kTryLater);
     }
 
     // Stores the reply to a numbered request. A game that gets no reply repeats the request with the same number, and
@@ -330,7 +327,7 @@ struct LocalServer::Body {
                 handle(connection, frame);
                 return Json();
             });
-            if (refusal.exists()) sendError(connection, kServerError, kTryLater, frame.id);
+            if (refusal.exists()) sendError(connection, ReplyCode::serverError, kTryLater, frame.id);
         }
         if (result != FrameReader::Result::invalid) return result == FrameReader::Result::complete;
         log("a client sent invalid data; its connection is closed");
@@ -349,7 +346,7 @@ struct LocalServer::Body {
         bool scripted = takeScript("#" + std::to_string(frame.id), script);
         if (scripted && script.action == ServerScript::Action::drop) return;
         if (scripted && script.action == ServerScript::Action::fail)
-            return sendError(connection, kServerError, "服务器繁忙，请稍后再试", frame.id);
+            return sendError(connection, ReplyCode::serverError, "服务器繁忙，请稍后再试", frame.id);
         answerDelay = scripted ? script.seconds : 0;
         bool isLogin = frame.id == loginMessageOf(client.channel);
         if (scripted && script.body.exists()) send(connection, frame.id, script.body, answerDelay);
@@ -394,7 +391,7 @@ struct LocalServer::Body {
                   connection,     accid, accid.empty() ? noAccount : accounts.getWithoutTouch(accid),
                   std::move(body)};
         if (!runInTransaction(call, "#" + std::to_string(id), [&] { (*handler)(call); }))
-            sendError(connection, kServerError, kTryLater, id);
+            sendError(connection, ReplyCode::serverError, kTryLater, id);
     }
 
     void sendError(int connection, int code, const std::string& info, int requestId) {

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <map>
 
+#include "native/Messages.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -13,7 +14,6 @@
 namespace {
 constexpr size_t kDaysKept = 100;  // days for which the total of spent diamonds is kept
 constexpr const char* kEventEndedText = "活动已结束";
-constexpr int kEventEnded = -4001;  // error code
 // An event's id is its type times this number, plus the first week of the round.
 constexpr int kIdsPerType = 10'000;
 
@@ -174,7 +174,7 @@ void CentreEvent::link(Handlers& on, const std::string& name, std::function<Json
     on.link(name,
             [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
-Json CentreEvent::endedReply() { return refused(kEventEnded, kEventEndedText); }
+Json CentreEvent::endedReply() { return refused(ReplyCode::eventOver, kEventEndedText); }
 void CentreEvent::sell(Product product) const {
     product.refusalReason = [this, ownReason = std::move(product.refusalReason)](Call& call) -> std::string {
         if (!isRunning(call)) return kEventEndedText;
