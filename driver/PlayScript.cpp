@@ -64,7 +64,7 @@ Json json(const std::string& text) {
     return value;
 }
 
-// What the commands use. `out` gets what they print.
+// The objects that the commands use. Commands print to `out`.
 struct Play {
     App& app;
     Driver& driver;
