@@ -29,8 +29,8 @@ constexpr const char* kHelp = R"(./run                        play the game in a
   --player NAME              play as a second player on this computer, with an account and settings of their own
   --play FILE|-              play a script, or the commands that you type, with a temporary account; "help" lists them
   --headless                 with --play: play without a window, faster than real time
-  --second-taps SECONDS      with --play: print what a second tap by mistake, so long after each tap, would cost
-  --monkey SECONDS           play with random input for so long in game time, without a window
+  --second-taps SECONDS      with --play: print what an accidental second tap, SECONDS after each tap, would cost
+  --monkey SECONDS           play with random input for SECONDS of game time, without a window
   --seed N                   the seed of all random numbers; only without a window
 Without a display, ./run plays a demo and saves screenshots of it.
 )";
