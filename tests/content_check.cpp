@@ -146,9 +146,11 @@ private:
                 text.find(' ') != text.npos)
                 continue;
             if (isLayout(call, literal)) {
-                expect(Layouts::exists(text), layout = &literal, "layout");
+                layout = &literal;
+                expect(Layouts::exists(text), layout, "layout");
             } else if (text.starts_with("spine/")) {
-                expect(Skeleton::exists(text) || Pictures::exists(text), animation = &literal, "animation");
+                animation = &literal;
+                expect(Skeleton::exists(text) || Pictures::exists(text), animation, "animation");
             } else if (text.ends_with(".png") || text.ends_with(".jpg")) {
                 expect(Pictures::exists(text), &literal, "picture");
             } else if (text.ends_with(".mp3")) {

@@ -35,7 +35,10 @@ struct Phone : testing::Test {
         Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
             const std::string serverAddress = "http://127.0.0.1:7000";
             lastRequestBody = request.body;
-            if (request.url.rfind(serverAddress, 0) != 0) return Loop::postAfter(0, [done] { done({}); }), true;
+            if (request.url.rfind(serverAddress, 0) != 0) {
+                Loop::postAfter(0, [done] { done({}); });
+                return true;
+            }
             server.handleHttp(request.method, request.url.substr(serverAddress.size()), request.body,
                               [done](WebReply answer) {
                                   Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });

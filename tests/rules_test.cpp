@@ -58,7 +58,9 @@ TEST(Rules, DifficultyIsTheMeanOfThePlayersRanks) {
 // In endless mode, the computer's snakes have no task, so only their character decides whether they hunt.
 TEST(Rules, ComputerSnakesHuntOnlyAtHighRanks) {
     arena::Mode mode = *arena::Mode::of(arena::team);
-    mode.id = arena::endless, mode.timid = 0, mode.greedy = 1;
+    mode.id = arena::endless;
+    mode.timid = 0;
+    mode.greedy = 1;
     for (const bool atTopRank : {false, true}) {
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode, atTopRank ? 30125 : 30101), Json::list({"0"}), 1);
         field->obey({arena::Order::steerByComputer});
