@@ -15,7 +15,7 @@ inline constexpr double kReplyTimeoutSeconds = kRequestTimeoutSeconds + 5;
 class PhoneShell {
 public:
     virtual ~PhoneShell() = default;
-    virtual Platform platform() const = 0;  // data, never #ifdef
+    virtual Platform platform() const = 0;  // chosen when the game starts, so there is no #ifdef for it
 
     // Starts a request or an action. Returns false if the phone doesn't accept it; then no reply comes. Otherwise,
     // `reply` is called once, on a later tick, also after a failure. If the envelope has `isRemove` false, `reply` may

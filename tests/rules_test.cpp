@@ -13,7 +13,7 @@ TEST(Rules, FixedMatchesGiveTheRecordedHash) {
     EXPECT_EQ(hash, arena::kRulesHash) << std::hex << "the new hash is 0x" << hash;
 }
 
-// Teams with players grow faster than those without. Nobody does if all teams have players, or at the highest ranks.
+// Teams with players grow faster than those without. If all teams have players, or at the highest ranks, no team does.
 TEST(Rules, TeamsWithPlayersGrowFasterThanTheComputersTeams) {
     const arena::Mode& mode = *arena::Mode::of(arena::team);
     const auto bonuses = [&](const Json& players, int rankId) {
