@@ -57,8 +57,8 @@ public:
     // Returns what the game has sent since the last call, one line each, in order: links with their parameters,
     // messages, native commands and analytics events.
     std::vector<std::string> sent();
-    bool takeSent(
-        std::string_view pattern);  // removes the first line that contains the pattern; false if there is none
+    // Removes the first of these lines that contains the pattern. Returns false if there is none.
+    bool takeSent(std::string_view pattern);
     void recordSent(std::string line);
     static bool matchesPattern(std::string_view pattern, std::string_view text);  // "*" matches any text
 

@@ -17,11 +17,12 @@ public:
     // user.is_new true` makes the player new again.
     explicit Driver(App& app);
 
-    // Return false if it isn't possible, for example because something covers the node. `why` then returns the reason.
+    // These return false if it isn't possible, for example because something covers the node. `why` then returns the
+    // reason.
     bool tap(const std::string& name);
     bool drag(const std::string& name, Vec2 by, double seconds = 0.2);
     bool hold(const std::string& name, double seconds);
-    // into a text field, which stays active until the next tap
+    // Types into a text field, which stays active until the next tap.
     bool type(const std::string& name, const std::string& text);
     const std::string& why() const { return why_; }
     std::function<void(Vec2 point)> beforeTap;  // called before each tap

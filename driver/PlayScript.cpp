@@ -64,7 +64,7 @@ Json json(const std::string& text) {
     return value;
 }
 
-// What the commands use. `out` gets what they print.
+// The objects that the commands use. Commands print to `out`.
 struct Play {
     App& app;
     Driver& driver;
@@ -159,7 +159,7 @@ std::string expect(Play& play, WordReader& words) {
     if (what == "no") {
         return play.retry([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
     }
-    if (what != "state") throw BadLine{"expect text, state, sent, no or quiet, not '" + what + "'"};
+    if (what != "state") throw BadLine{"expected text, state, sent, no, quiet or sums, not '" + what + "'"};
     return play.retry([&] { return play.app.state() == wanted; },
                       [&] { return "expected state \"" + wanted + "\", seen \"" + play.app.state() + "\""; });
 }
@@ -251,14 +251,14 @@ const Command kCommands[] = {
          std::string name = words.next();
          return play.actWhenReachable(name, [&] { return play.driver.tap(name); });
      }},
-    {"drag", 3, "drag NAME DX DY [SECONDS]",
+    {"drag", 3, "drag NAME DX DY [SECONDS]  drags from a node, to the right and up",
      [](Play& play, WordReader& words) {
          std::string name = words.next();
          Vec2 by{number(words.next()), number(words.next())};
          double seconds = number(words.nextOr("0.2"));
          return play.actWhenReachable(name, [&] { return play.driver.drag(name, by, seconds); });
      }},
-    {"hold", 2, "hold NAME SECONDS",
+    {"hold", 2, "hold NAME SECONDS          presses a node for so long",
      [](Play& play, WordReader& words) {
          std::string name = words.next();
          double seconds = number(words.next());

@@ -26,7 +26,7 @@
 namespace {
 // The time between two rounds of the residents' habits.
 constexpr double kPollSeconds = 10;
-constexpr int kServerError = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
+constexpr int kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
 // Accounts store avatars as "{host}/avatar/3.png". Games cache every picture by its address. Since the avatars were
 // redrawn, the server therefore sends the address with "/portrait/". WebFiles.cpp serves both.
@@ -99,10 +99,7 @@ Json refused(int code, const std::string& message) {
     return {{"code", code}, {"message", message}, {"data", Json::object()}};
 }
 
-Json outOfDate() {
-    constexpr int kOutOfDate = 409;
-    return refused(kOutOfDate, "这里刚刚更新啦，再看一眼吧");
-}
+Json outOfDate() { return refused(ReplyCode::outOfDate, "这里刚刚更新啦，再看一眼吧"); }
 
 Feature::Feature(const char* name, std::function<void(Handlers&)> fill) { features().emplace(name, std::move(fill)); }
 
@@ -199,7 +196,7 @@ struct LocalServer::Body {
         if (isGateway) scriptName = "getGameServer";
         const ServerScript script = scripts.take(scriptName);
         if (script.action == ServerScript::Action::drop) return;
-        if (script.action == ServerScript::Action::fail) return done({kServerError, "", "text/plain"});
+        if (script.action == ServerScript::Action::fail) return done({500, "", "text/plain"});
         WebReply reply;
         if (script.body.exists()) reply.body = outgoing(script.body);
         else if (isGateway) reply.body = outgoing(refuseOnError(name, [&] { return gatewayReply(query, body); }));
@@ -207,7 +204,7 @@ struct LocalServer::Body {
         else if (!isLink) reply = files.get(path);
         else if (!isLinkName(name)) reply = {404, "", "text/plain"};
         else reply.body = outgoing(refuseOnError(name, [&] { return linkReply(name, query, body); }));
-        if (script.action == ServerScript::Action::lose) reply = {kServerError, "", "text/plain"};
+        if (script.action == ServerScript::Action::lose) reply = {500, "", "text/plain"};
         later(script.seconds, [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
     }
 
@@ -218,7 +215,7 @@ struct LocalServer::Body {
             return handler();
         } catch (const std::exception& e) {
             log(name + " failed: " + e.what());
-            return refused(kServerError, kTryLater);
+            return refused(ReplyCode::serverError, kTryLater);
         }
     }
 
@@ -248,7 +245,7 @@ struct LocalServer::Body {
             reply = found->second(call);
             if (!requestId.empty()) storeNumberedReply(call, requestId, reply);
         });
-        return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
+        return succeeded ? std::move(reply) : refused(ReplyCode::serverError, kTryLater);
     }
 
     Json gatewayReply(const std::string& query, const std::string& body) {
@@ -295,7 +292,7 @@ struct LocalServer::Body {
                 handle(connection, frame);
                 return Json();
             });
-            if (refusal.exists()) sendError(connection, kServerError, kTryLater, frame.id);
+            if (refusal.exists()) sendError(connection, ReplyCode::serverError, kTryLater, frame.id);
         }
         if (result != FrameReader::Result::invalid) return result == FrameReader::Result::complete;
         log("a client sent invalid data; its connection is closed");
@@ -313,7 +310,7 @@ struct LocalServer::Body {
         const ServerScript script = scripts.take("#" + std::to_string(frame.id));
         if (script.action == ServerScript::Action::drop) return;
         if (script.action == ServerScript::Action::fail)
-            return sendError(connection, kServerError, "服务器繁忙，请稍后再试", frame.id);
+            return sendError(connection, ReplyCode::serverError, "服务器繁忙，请稍后再试", frame.id);
         answerDelay = script.seconds;
         bool isLogin = frame.id == loginMessageOf(client.channel);
         if (script.body.exists()) send(connection, frame.id, script.body, answerDelay);
@@ -356,7 +353,7 @@ struct LocalServer::Body {
                   connection,     accid, accid.empty() ? noAccount : accounts.getWithoutTouch(accid),
                   std::move(body)};
         if (!transactions.run(call, "#" + std::to_string(id), [&] { found->second(call); }))
-            sendError(connection, kServerError, kTryLater, id);
+            sendError(connection, ReplyCode::serverError, kTryLater, id);
     }
 
     void sendError(int connection, int code, const std::string& info, int requestId) {

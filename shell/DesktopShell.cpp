@@ -170,7 +170,7 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
     }
     std::string action = method == "getLogParameter" ? "checkIsRelease" : method;
     if (!hasAction(action)) {
-        Log::warnOnce("phone " + action, "the phone knows no action " + action);
+        Log::warnOnce("phone " + action, "the phone has no action " + action);
         return false;
     }
     body_->logCall("phone", action, params);

@@ -160,7 +160,8 @@ TEST(BoardRows, FormatsTheValueOfEachBoard) {
         EXPECT_EQ(Ranks::Row(Ranks::boardOf(test.board), Json::parse(test.row)).value, test.value) << test.row;
 }
 
-TEST_F(Boards, ReplacesASeasonByTheDay) {
+// Only the families' board has seasons. The window can't open with one, either.
+TEST_F(Boards, ResetsASeasonToTheDay) {
     open("RankPanel", {{"board", int(Ranks::Family)}, {"period", int(Ranks::CurSeason)}});
     EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("DAILY")));
     driver.tap("tab5");

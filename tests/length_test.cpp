@@ -116,8 +116,8 @@ TEST_F(DayChest, PaidTierIsNotOfferedAgainAfterALostReply) {
 
 class LengthEvent : public LoggedIn {
 protected:
-    // Returns an event with waves of five rewards. Those of the first wave can be claimed, the very first after so many
-    // ads.
+    // Returns an event with waves of five rewards. Those of the first wave can be claimed, the very first one after
+    // `adverts` ads.
     static Json event(int waves, int loginDays, int adverts = 0) {
         Json days = Json::list();
         for (int wave = 0; wave < waves; ++wave) {

@@ -14,7 +14,8 @@ namespace {
 constexpr int kFirstProduct = 241;
 constexpr int kNothingDue = 301;  // error code
 constexpr int64_t kLastDaySeconds = 24 * 3600;
-constexpr int64_t kGraceSeconds = 7 * kLastDaySeconds;  // a subscription can be renewed so long after its end
+// after its end, a subscription can still be renewed for this time
+constexpr int64_t kGraceSeconds = 7 * kLastDaySeconds;
 
 // The game lists the subscriptions first, then the packs that are bought once.
 struct Pack {
@@ -108,8 +109,9 @@ int64_t secondsLeft(Call& call) {
 }
 UserInfoPart remainingTime("vip_surplus_time", [](Call& call) { return Json(secondsLeft(call)); });
 
-// Returns 1 if a window about the end of the ad-free time should open at this login. There is one shortly before the
-// end, and one after it. Each opens once. `shownField`: it stores for which end it has opened.
+// Returns 1 if a window about the end of the ad-free time should open at this login. One window opens shortly before
+// the end, and another one after it, each only once. The field `shownField` stores the end for which the window has
+// opened.
 Json popupOnce(Call& call, const char* shownField, bool isDue) {
     Json& vip = call.account.ensure("vip");
     const int64_t until = vip["until"].integer();

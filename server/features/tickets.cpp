@@ -59,7 +59,7 @@ CentreEvent follow({.type = 27,
                     .settle = [](Call& call, const Json& record) { settle(call, kDraws[1], record); }});
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
 
-// The game opens these draws by itself. This poster only keeps all others away on such days.
+// The game opens these draws by itself. This poster is never shown. It only keeps the other posters away on such days.
 const Poster poster("tickets", 0, [](Call& call) { return playGame.isRunning(call) || follow.isRunning(call); });
 
 // --- The daily task, which can be done several times

@@ -24,7 +24,7 @@ const Quality& quality(const PlainRow& attribute) {
     return kAll[std::clamp<int64_t>(attribute["type"].integer(), 1, 4) - 1];
 }
 
-std::string value(const PlainRow& attribute, const Json& amount) {
+std::string valueText(const PlainRow& attribute, const Json& amount) {
     enum Form { hundredths = 2, thousandths };
     switch (attribute["attributeDesType"].integer()) {
         case hundredths:

@@ -195,7 +195,7 @@ public:
         waitForRoom();
     }
 
-    // If the player has returned to the hall, it mustn't start the match again.
+    // If the player goes back to the hall, the hall mustn't start the match again.
     void onExit() override {
         if (MainScene::status != MainScene::hall) return;
         PM.fightMode = fightMode_no;
