@@ -29,7 +29,7 @@ void Driver::runTicks(int ticks) {
     Engine& engine = app_.engine();
     if (engine.options().headless) return engine.tick(ticks);
     // While a page of the phone is open, there are no game ticks. Each frame then counts as one, so that the script
-    // goes on.
+    // continues.
     for (int64_t remaining = ticks; remaining > 0 && !engine.quitting();) {
         const uint64_t before = Clock::ticks();
         engine.runFrame();

@@ -17,7 +17,7 @@ public:
 
     std::function<void(const std::string& line)> beforeLine;  // called before each line is played
 
-    // Plays for so many seconds of game time, or until the game ends itself. Returns "" or what went wrong.
+    // Plays for `seconds` of game time, or until the game ends. Returns "" or what went wrong.
     std::string play(double seconds);
 
 private:

@@ -654,7 +654,7 @@ TEST_F(Content, NamesAreUnique) {
         }
     }
 
-    const pid_t child = fork();  // in a process of its own, because registrations can't be undone
+    const pid_t child = fork();  // in a separate process, because registrations can't be undone
     if (child == 0) {
         auto warningsAtStart = [] {
             std::string lines;

@@ -706,7 +706,8 @@ TEST_F(Phone, TrackingConsentIsKnownWhenTheGameReturns) {
     EXPECT_THAT(after(), ElementsAre(R"({"status":200})"));
 }
 
-// Payments use up play money, which comes every month. If the server refuses a purchase, the money is returned.
+// Payments use up play money, which the player gets every month. If the server refuses a purchase, the money is
+// returned.
 TEST_F(Phone, PaymentsUseUpPlayMoney) {
     start({.showPages = true, .limitedMoney = true});
     auto buy = [&](int product, const char* price, const char* balance, bool enough = true) {
