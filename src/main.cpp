@@ -158,7 +158,7 @@ int playScript(App& app, const std::string& file, std::optional<double> secondTa
     return secondTapTest && secondTapTest->found() ? 1 : status;
 }
 
-// --- The monkey plays in a process of its own, so that its last lines can be printed even after a crash.
+// --- The monkey plays in a separate process, so that its last lines can be printed even after a crash.
 
 constexpr std::string_view kSeedLine = "# seed ";
 
@@ -217,7 +217,7 @@ int watchMonkey(const Options& options) {
     return 1;
 }
 
-// Null without a display.
+// Returns null if there is no display.
 std::unique_ptr<App> openWindow(const AppOptions& options) {
     if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return nullptr;
     try {
