@@ -133,8 +133,8 @@ TEST_F(Match, PausesWhileAskingWhetherToLeave) {
 TEST_F(Match, ShowsTheRuleOfEachMode) {
     for (const auto& [mode, variant, picture] : {std::tuple{fightMode_dj, 0, "imgbg"},
                                                  {fightMode_melee, 0, "imgbg_6"},
-                                                 {fightMode_baping, 1, "imgbg_8"},
-                                                 {fightMode_baping, 2, "imgbg_pipe"}}) {
+                                                 {fightMode_baping, BapingMode::domination, "imgbg_8"},
+                                                 {fightMode_baping, BapingMode::pipe, "imgbg_pipe"}}) {
         PM.baping_mode = variant;
         enter(mode);
         for (const std::string other : {"imgbg", "imgbg_6", "imgbg_8", "imgbg_pipe"})
