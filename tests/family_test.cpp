@@ -322,6 +322,38 @@ TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
     EXPECT_GT(joinedResidents(), 0u) << "no resident has followed the invitations";
 }
 
+TEST_F(FamilyServer, ResidentsStayInTheirFamilyIfAnotherRefusesThem) {
+    const std::string id = createFamily(false);
+    std::vector<std::function<void()>> delayedCalls;
+    server.options().later = [&](double, std::function<void()> fn) { delayedCalls.push_back(std::move(fn)); };
+    const auto inviteAll = [&] {
+        for (Resident who{1}; who.number <= kResidents; ++who.number)
+            server.scheduleResident(who.accid(), 1, "#" + std::to_string(FAMILY_JOIN),
+                                    {{"familyIndex", id}, {"invited", true}});
+        for (const auto& fn : std::exchange(delayedCalls, {})) fn();
+    };
+    // Returns the family of each resident. Each family must list its members.
+    const auto families = [&] {
+        std::vector<std::string> ids;
+        for (Resident who{1}; who.number <= kResidents; ++who.number) {
+            ids.push_back(familyOf(who.accid()));
+            EXPECT_TRUE(ids.back().empty() || readFamily(server, ids.back())["members"].has(who.accid()))
+                << who.accid();
+        }
+        return ids;
+    };
+    const std::vector<std::string> before = families();
+    server.shared("family " + id).set("dressLv", 1'000'000);
+    inviteAll();
+    EXPECT_EQ(families(), before);
+
+    server.shared("family " + id).set("dressLv", 0);
+    inviteAll();  // more residents than the family has room for
+    const std::vector<std::string> after = families();
+    EXPECT_GT(std::ranges::count(after, id), 1);
+    for (size_t i = 0; i < after.size(); ++i) EXPECT_TRUE(!after[i].empty() || before[i].empty()) << i + 1;
+}
+
 TEST_F(FamilyServer, ShowsPositionsOnlyInTheFamilysChat) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});

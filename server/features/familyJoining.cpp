@@ -61,12 +61,15 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
+// Returns whether a family has room for the caller, and the caller's dress level is high enough for it.
+bool hasPlaceFor(const Call& call, const Json& family) {
+    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer();
+}
+
 // Fast applications go only to families that review requests, so that the player can still choose.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
-    return family["isAgree"].flag() && !isFull(family) &&
-           family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
-           !call.account["family"]["applied"].contains(id);
+    return family["isAgree"].flag() && hasPlaceFor(call, family) && !call.account["family"]["applied"].contains(id);
 }
 
 Json list(Call& call) {
@@ -138,17 +141,20 @@ bool wouldJoin(Call& call, const Resident& who) {
                           positionOf(readFamily(call.server, id), who.accid()) == member);
 }
 
-// An invited resident first leaves the old family.
-void leaveForAnother(Call& call) {
+// Lets an invited resident leave the old family, unless the new one would refuse the application (`apply`).
+void leaveForAnother(Call& call, const std::string& newFamily) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
+    if (familyIdOf(call.account) == newFamily || !isFamily(call.server, newFamily)) return;
+    const Json& family = readFamily(call.server, newFamily);
+    if (!hasPlaceFor(call, family) || (family["isAgree"].flag() && family["requests"].size() >= kMaxRequests)) return;
     leaveFamily(call, call.accid, false);
     call.account.ensure("family").set("nextJoin", 0);
 }
 
 Json join(Call& call) {
     const std::string id = call.params["familyIndex"].text();
-    if (call.params["invited"].flag()) leaveForAnother(call);
+    if (call.params["invited"].flag()) leaveForAnother(call, id);
     return {{"status", apply(call, id)}, {"familyIndex", id}};
 }
 
@@ -315,7 +321,7 @@ void joinAsResident(Call& call) {
     const std::string id = playersFamily(call);
     if (id.empty()) return invitePlayer(call);
     if (familyIdOf(call.account) == id) return;
-    leaveForAnother(call);
+    leaveForAnother(call, id);
     try {
         apply(call, id);
     } catch (const Refusal&) {  // the resident tries again later
