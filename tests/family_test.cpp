@@ -354,6 +354,14 @@ TEST_F(FamilyServer, ResidentsStayInTheirFamilyIfAnotherRefusesThem) {
     for (size_t i = 0; i < after.size(); ++i) EXPECT_TRUE(!after[i].empty() || before[i].empty()) << i + 1;
 }
 
+TEST_F(FamilyServer, InviteListAcceptsAnyPage) {
+    createFamily(false);
+    for (const char* page : {"9223372036854775807", "-9223372036854775808"}) {
+        const Json body{{"batchNo", page}};
+        EXPECT_TRUE(ask(leader, RAW_BIZ_REQ, {{"biz", "family_invite_list"}, {"body", body.dump()}}).exists()) << page;
+    }
+}
+
 TEST_F(FamilyServer, ShowsPositionsOnlyInTheFamilysChat) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});

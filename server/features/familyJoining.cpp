@@ -216,7 +216,7 @@ Json& invitedToday(Call& call) {
 // row of the one before, so that nobody is skipped if a player goes offline in the meantime. The game drops the
 // duplicate.
 Json guests(Call& call, const Json& request) {
-    const int64_t page = request["batchNo"].text().empty() ? 0 : request["batchNo"].integer();
+    const int64_t page = std::clamp<int64_t>(request["batchNo"].integer(), 0, kGuestPages);
     std::vector<std::string> candidates;
     for (const std::string& accid : call.server.connectedPlayers())
         if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) candidates.push_back(accid);
@@ -228,7 +228,7 @@ Json guests(Call& call, const Json& request) {
                 candidates.push_back(who.accid());
     const Json invited = invitedToday(call);
     Json users = Json::list();
-    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuestsPerPage;
+    const size_t from = size_t(page) * kGuestsPerPage;
     for (size_t i = from ? from - 1 : 0; i < std::min(candidates.size(), from + kGuestsPerPage); ++i) {
         const Json card = cardOf(call.server, candidates[i]);
         users.push({{"accid", candidates[i]},
