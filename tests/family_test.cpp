@@ -354,6 +354,16 @@ TEST_F(FamilyServer, ResidentsStayInTheirFamilyIfAnotherRefusesThem) {
     for (size_t i = 0; i < after.size(); ++i) EXPECT_TRUE(!after[i].empty() || before[i].empty()) << i + 1;
 }
 
+TEST_F(FamilyServer, FastApplicationSkipsAFamilyWithTooManyRequests) {
+    server.options().later = [](double, const std::function<void()>&) {};  // no resident answers
+    const std::string id = createFamily(true);
+    addScore(server.account(kLeaderId), "activity", 1'000'000, now);  // the first family that the server tries
+    Json& requests = server.shared("family " + id).ensure("requests");
+    for (int i = 1; i <= 100; ++i) requests.push({{"id", i}, {"accid", "applicant" + std::to_string(i)}});
+    EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "这个家族还有很多申请没看，晚点再来吧");
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
+}
+
 TEST_F(FamilyServer, InviteListAcceptsAnyPage) {
     createFamily(false);
     for (const char* page : {"9223372036854775807", "-9223372036854775808"}) {

@@ -61,9 +61,10 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
-// Returns whether a family has room for the caller, and the caller's dress level is high enough for it.
+// Returns whether a family has room for the caller, or for another application, and asks for no higher dress level.
 bool hasPlaceFor(const Call& call, const Json& family) {
-    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer();
+    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
+           (!family["isAgree"].flag() || family["requests"].size() < kMaxRequests);
 }
 
 // Fast applications go only to families that review requests, so that the player can still choose.
@@ -146,8 +147,7 @@ void leaveForAnother(Call& call, const std::string& newFamily) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
     if (familyIdOf(call.account) == newFamily || !isFamily(call.server, newFamily)) return;
-    const Json& family = readFamily(call.server, newFamily);
-    if (!hasPlaceFor(call, family) || (family["isAgree"].flag() && family["requests"].size() >= kMaxRequests)) return;
+    if (!hasPlaceFor(call, readFamily(call.server, newFamily))) return;
     leaveFamily(call, call.accid, false);
     call.account.ensure("family").set("nextJoin", 0);
 }
