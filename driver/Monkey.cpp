@@ -33,7 +33,7 @@ const char* const kTypedTexts[] = {
 // Requests and messages between the login and the hall.
 const char* const kLogin[] = {"checkIsRelease",  "userInfo", "cloudControlSwitch", "getGameServer",
                               "fight_ai_config", "#1001",    "backpack",           "refresh_hall"};
-// What another player sends: invitations, replies, joining, leaving, following.
+// Messages and links of another player: invitations, replies, joining, leaving, following.
 const char* const kNeighbour[] = {
     R"(1022 {"accid":"ME","gameModel":"rank","invitationUser":{"accid":"200002","nickname":"邻居"}})",
     R"(1022 {"accid":"ME","gameModel":"devour","invitationUser":{"accid":"200002"}})",

@@ -17,7 +17,7 @@ public:
 
     std::function<void(const std::string& line)> beforeLine;  // called before each line is played
 
-    // Plays for so many seconds of game time, or until the game ends itself. Returns "" or what went wrong.
+    // Plays for `seconds` of game time, or until the game ends. Returns "" or what went wrong.
     std::string play(double seconds);
 
 private:
@@ -26,14 +26,15 @@ private:
     const T& oneOf(const T* items, size_t count) {
         return items[chance_() % count];
     }
+    // These return a random line of a play script, or a part of one.
     std::string anyLine();
     std::string anyPoint();
     std::string anyWidget();
     std::string anyAnswer();
     std::string anyKey();
-    // Return a random line or a part of one.
     std::string anyLogin();
     void playLine(const std::string& line);
+    // Waits until no request is pending, and lets the game check itself. Returns "" or what is wrong.
     std::string calmCheck();
 
     App& app_;

@@ -12,7 +12,7 @@ namespace {
 constexpr double kSettleSeconds = 3;  // until all replies have arrived
 // Parts of the account that contain money and items.
 const char* const kAccountParts[] = {"wallet", "bag", "divination", "pass", "carnival", "farm", "classic", "edenPark"};
-// Real money that the player has spent. More of it counts as less money.
+// Parts of the account that count the real money that the player has spent. If they grow, the player has lost money.
 const char* const kPaid[] = {"recharge"};
 
 // Adds all numbers in a part of the account, by their paths: "wallet.gold".

@@ -9,6 +9,7 @@
 #include <csignal>
 #include <thread>
 
+#include "native/Messages.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/RateLimits.h"
 #include "server/Players.h"
@@ -185,11 +186,12 @@ TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
     std::string bytes;
     ASSERT_TRUE(readFile(file, bytes));
     std::filesystem::resize_file(file, 0);
-    EXPECT_EQ(link(server, "test_count", {}, identity("c"))["code"], 500);
+    EXPECT_EQ(link(server, "test_count", {}, identity("c"))["code"], ReplyCode::serverError);
     b.logIn("b");
-    EXPECT_EQ(b.heard.back().second["code"], 500);
-    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 500);
-    EXPECT_EQ(link(server, "test_read")["code"], 500);  // the server can't restore the accounts of the failed call yet
+    EXPECT_EQ(b.heard.back().second["code"], ReplyCode::serverError);
+    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], ReplyCode::serverError);
+    EXPECT_EQ(link(server, "test_read")["code"],
+              ReplyCode::serverError);  // the server can't restore the accounts of the failed call yet
     std::ofstream(file, std::ios::binary) << bytes;
     clearCache();
     EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 0);

@@ -3,6 +3,7 @@
 
 #include "engine/io/Files.h"
 #include "match/Mode.h"
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/EventHelpers.h"
@@ -801,7 +802,7 @@ TEST_F(Features, RevivalsCostCardsThenDiamonds) {
     ask("fight_start");
     EXPECT_EQ(ask("fight_resurrection")["data"]["costPropNum"], 1);
     EXPECT_EQ(ask("fight_resurrection")["data"]["spend"], 10);  // the first revival for diamonds
-    EXPECT_EQ(ask("fight_resurrection")["code"], -6001);
+    EXPECT_EQ(ask("fight_resurrection")["code"], ReplyCode::moneyMissing);
     EXPECT_EQ(wallet("diamonds"), 15);
 }
 

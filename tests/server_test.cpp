@@ -407,7 +407,7 @@ TEST(Server, ExecutesANumberedRequestOnce) {
         EXPECT_EQ(count(server, "one"), 1);
         EXPECT_EQ(count(server, "two"), 2);
         EXPECT_EQ(count(server, "two", "b"), 1);  // the same number of another player
-        EXPECT_EQ(link(server, "test_throw", {{"requestId", "three"}})["code"], 500);
+        EXPECT_EQ(link(server, "test_throw", {{"requestId", "three"}})["code"], ReplyCode::serverError);
         EXPECT_EQ(count(server, "three"), 3);  // the same number of another link, which has failed
     }
     LocalServer server(ground.options(file));

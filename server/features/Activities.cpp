@@ -6,6 +6,7 @@
 #include <chrono>
 #include <map>
 
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/PeriodEnds.h"
@@ -14,7 +15,6 @@
 namespace {
 constexpr size_t kDaysKept = 100;  // days for which the total of spent diamonds is kept
 constexpr const char* kEventEndedText = "活动已结束";
-constexpr int kEventEnded = -4001;  // error code
 // An event's id is its type times this number, plus the first week of the round.
 constexpr int kIdsPerType = 10'000;
 
@@ -185,7 +185,7 @@ void CentreEvent::link(const Handlers& on, const std::string& name, std::functio
     on.link(name,
             [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
-Json CentreEvent::endedReply() { return refused(kEventEnded, kEventEndedText); }
+Json CentreEvent::endedReply() { return refused(ReplyCode::eventOver, kEventEndedText); }
 void CentreEvent::sell(Product product) const {
     product.refusalReason = [this, ownReason = std::move(product.refusalReason)](Call& call) -> std::string {
         if (!isRunning(call)) return kEventEndedText;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -13,7 +14,7 @@
 #include "server/Money.h"
 
 namespace {
-constexpr int kDays = 14, kNotFound = 1, kTooFew = 402, kOver = -70001;
+constexpr int kDays = 14, kNotFound = 1, kTooFew = 402;
 constexpr int kGreatBuoy = 6;         // the buoy with the great prizes
 constexpr int kSurpriseInterval = 4;  // one in this many great prizes comes from an ordinary buoy
 
@@ -107,7 +108,7 @@ Json draw(Call& call) {
     const Json& pool = poolAt(call.params["id"].integer());
     if (!pool.exists()) return refused(kNotFound, "没有找到奖池");
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
-    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
+    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(ReplyCode::roundOver, "这一期已结束");
     const Goods price{.diamonds = Economy::amount(draws == 1 ? "draw.one" : "draw.ten")};
     if (std::string reason = charge(call.account, price); !reason.empty()) return refused(kTooFew, reason);
     std::vector<Prop> won;

@@ -4,6 +4,7 @@
 
 #include <ctime>
 
+#include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -12,7 +13,7 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402, kOver = -4001;
+constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402;
 // Numbers that the game knows: how a turn is paid, and that a chest opens after an ad
 constexpr int kForTries = 1, kForDiamonds = 3, kForAdvert = 2;
 enum Status { unreached = -1, claimable, claimed };
@@ -107,7 +108,8 @@ Json index(Call& call) {
 }
 
 Json draw(Call& call) {
-    if (call.params["actId"].integer() != huntIdAt(call.server.now())) return refused(kOver, "活动已结束");
+    if (call.params["actId"].integer() != huntIdAt(call.server.now()))
+        return refused(ReplyCode::eventOver, "活动已结束");
     Json& hunt = huntOf(call);
     if (const int64_t price = priceOf(hunt)) {
         if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
@@ -126,7 +128,8 @@ Json draw(Call& call) {
 }
 
 Json open(Call& call) {
-    if (call.params["actId"].integer() != huntIdAt(call.server.now())) return refused(kOver, "活动已结束");
+    if (call.params["actId"].integer() != huntIdAt(call.server.now()))
+        return refused(ReplyCode::eventOver, "活动已结束");
     Json& hunt = huntOf(call);
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         if (chest["value"] != call.params["num"] || statusOf(hunt, chest) != claimable) continue;

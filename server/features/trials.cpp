@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
@@ -11,7 +12,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kMoneyMissing = -6001, kNoOffer = 1;  // error codes
+constexpr int kNoOffer = 1;  // error code
 constexpr int kSkins[] = {10, 16, 13, 11, 15}, kPotentials[] = {1, 2, 3, 4};
 const Json& kGoldPrices = Economy::at("trial.gold");              // one for each of the first changes of an offer
 const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // for all later changes
@@ -81,7 +82,7 @@ Json change(Call& call) {
     addPrice(trial, price);
     const int64_t gold = price["refreshGold"].integer(), diamonds = price["refreshDiamonds"].integer();
     if (std::string reason = charge(call.account, {.gold = gold, .diamonds = diamonds}); !reason.empty())
-        return refused(kMoneyMissing, reason);
+        return refused(ReplyCode::moneyMissing, reason);
     trial.addTo("changes", 1);
     Json reply = nextOffer(call.account);
     addPrice(trial, reply);

@@ -3,6 +3,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
@@ -28,7 +29,7 @@
 #include "src/screens/limitedSkinLottery/WishPool.h"
 
 namespace {
-constexpr int kPage = 1600301, kActivityOverCode = -70001;
+constexpr int kPage = 1600301;
 constexpr int kBubbles = 8;
 constexpr double kLow = 10, kMoonRise = 260;  // the moon's lowest place in its window, and how far it rises
 constexpr double kRiseSeconds = 0.8, kShineSeconds = 0.2, kMilestoneSeconds = 1.6;
@@ -92,7 +93,7 @@ public:
 private:
     void requestPool() {
         auto onLoaded = [this](bool loaded, const Json& data) {
-            if (!loaded && data.integer() == kActivityOverCode) return leave();
+            if (!loaded && data.integer() == ReplyCode::roundOver) return leave();
             if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
             if (rotating_) return;
@@ -311,7 +312,7 @@ private:
                 return;
             }
             TipMg::showTip(reply.message());
-            if (reply["code"].integer() == kActivityOverCode) return leave();
+            if (reply["code"].integer() == ReplyCode::roundOver) return leave();
             wishes_ -= wishes;
             showNext(next_, false);
             wishing_ = false;
