@@ -22,7 +22,7 @@ private:
     struct Decoration {
         std::vector<FrameRef> pictures;
         double spacing, share, minWidth, maxWidth;  // points
-        double swimSpeed;                           // points a second, on a circle; 0: it doesn't move
+        double swimSpeed;                           // points per second, on a circle; 0: it doesn't move
         double shyDistance;                         // points that it moves away from the player's head
         double maxTurn;                             // by which it may be rotated to either side, in turns; 0: upright
         bool round;                                 // its upper side points away from the middle of the world

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the season pass: the current season, its prices and the player's progress.
+// Stores the data of the season pass: the current season, its prices and the player's progress.
 
 #include <cstdint>
 #include <functional>
