@@ -292,8 +292,8 @@ TEST_F(DivinationTest, ImpEndsTheRunUnlessThePlayerWatchesAnAd) {
         ASSERT_TRUE(driver.waitFor("LHDemonPanel"));
         EXPECT_EQ(driver.text("CardItem2"), "捣蛋鬼");
         EXPECT_FALSE(exists("LHExitAlertPanel"));
+        playAll({"wait 0.6", "key back", "wait 0.6"});  // the key must not give up the prizes
         EXPECT_EQ(play("expect text LHDemonPanel *x2 *"), "");
-        driver.wait(0.6);
         tap(watchesAd ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
         driver.wait(2);
         EXPECT_EQ(driver.shown("Panel_2"), watchesAd);

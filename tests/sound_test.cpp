@@ -63,6 +63,15 @@ TEST(Synth, SkipsInvalidNotes) {
     EXPECT_EQ(loudest(leftSide("{}"), 0, 0.5), 0);
 }
 
+TEST(Synth, LimitsAbsurdLengths) {
+    // The short voice is repeated until the long one has ended.
+    for (const char* length : {"99999999", "1e999"}) {
+        const std::string voices = std::string(R"([{"notes": "C5/)") + length + R"("}, {"notes": "C3/4"}])";
+        EXPECT_EQ(leftSide(R"({"loop": true, "voices": )" + voices + "}").size(), size_t(kRate / 2)) << length;
+    }
+    EXPECT_EQ(leftSide(R"({"loop": true, "notes": "C5/0.0000001"})").size(), size_t(60 * kRate));
+}
+
 TEST(Sound, KeepsTrackWhileSilent) {
     Files::setSearchPaths({"res"});
     Sound::open(true);

@@ -489,6 +489,14 @@ TEST_F(WelfareTest, AStreamersPageShowsTheStateOfTheCode) {
     EXPECT_FALSE(driver.shown("Button_double"));
 }
 
+TEST_F(WelfareTest, AStreamersGiftCanBeClaimedAgainAfterALostConnection) {
+    open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 900}, {"remain", 5}, {"props", "6,5"}}}});
+    playAll({"fail wx_gift_bag", "fail gift_bag_preview", "tap Button_double", "wait 5",
+             "expect text Button_double 领取*", "expect no img_State", "clear", "fail gift_bag_preview",
+             R"(reply wx_gift_bag {"code":0,"data":{"gold":5}})", "tap Button_double", "wait 5",
+             "expect text NewLiveGiftPanel/claimed *已领取*", "expect no Button_double"});
+}
+
 TEST_F(WelfareTest, AStreamersGiftNeedsNoAdForVips) {
     const Json gift{{"expireAt", 90}, {"remain", 5}, {"anchorCode", "77"}, {"props", "6,5"}};
     for (auto [advert, vip, marks] :

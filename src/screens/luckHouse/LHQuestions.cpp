@@ -8,6 +8,7 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/luckHouse/Prizes.h"
@@ -26,6 +27,7 @@ public:
         AM::preloadAd(TM::AD_VIDZBHDL);
         load("luckyHouse/lhDemon.csb");
         Machine::trackPage(kDemonPage, GPD::TYPE_SHOW);
+        node("Button_close")->setTag(KeyNavigation::clickOnlyButton);
         onTap("Button_close", [this] {
             Machine::trackPage(kDemonPage, GPD::TYPE_CLOSE);
             decide();
