@@ -735,7 +735,7 @@ TEST_F(Classic, TheServerChecksStagesAndScores) {
 // In the next two tests, the first reports of a pass get no reply.
 TEST_F(Classic, APassReportedFromTheHallUnlocksTheNextStage) {
     passWithoutReply(ServerScript::Action::drop);
-    tap("btn_next");  // which is still locked on the server
+    tap("btn_next");  // the next stage is still locked on the server
     driver.wait(1);
     EXPECT_TRUE(driver.shown("FourSuccessPanel"));
     tap("FourSuccessPanel/btn_back");

@@ -65,7 +65,7 @@ struct Store {
     std::set<std::string> sheets;  // the loaded ones
     std::map<std::pair<const Frame*, const Frame*>, Masked> masked;
     std::vector<Scaled> scaled;
-    std::vector<RedrawnFrame> redrawnFrames;  // whose new pixels are still being drawn
+    std::vector<RedrawnFrame> redrawnFrames;  // frames in use whose new pixels are still being drawn
 };
 
 Store& rawStore() {

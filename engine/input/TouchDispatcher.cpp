@@ -37,7 +37,7 @@ struct TouchDispatcher::Finger {
     uint64_t lastFreeTick = 0;  // when `adoptTouch` last found this finger free
     TapRule::Tap tap;
     Vec2 remainingNotches;   // of the mouse wheel
-    int remainingTicks = 0;  // in which `remainingNotches` are scrolled
+    int remainingTicks = 0;  // ticks until `remainingNotches` are scrolled
 };
 
 TouchDispatcher& TouchDispatcher::instance() {
