@@ -480,7 +480,7 @@ void redraw() {
     Store& s = store();
     s.redrawnFrames.clear();  // frames that weren't ready before this change of the scale
     std::unordered_set<const Frame*> old;
-    for (const Scaled& one : s.scaled) old.insert(one.frame.lock().get());
+    for (const Scaled& scaled : s.scaled) old.insert(scaled.frame.lock().get());
     // Takes frames in use out of the cache until the end of this function, so that no picture is made from their old
     // pixels.
     std::unordered_map<std::string, CachedFrame> inUse;
@@ -490,14 +490,15 @@ void redraw() {
         if (entry->second.frame.use_count() == 1) s.frames.erase(entry);
         else inUse.insert(s.frames.extract(entry));
     }
-    for (const Scaled& one : std::exchange(s.scaled, {})) {
-        const FrameRef held = one.frame.lock();
-        if (!held) continue;
-        s.scaled.push_back(one);
-        if (FrameRef fresh = one.drawAgain()) s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(held), fresh});
+    for (const Scaled& scaled : std::exchange(s.scaled, {})) {
+        const FrameRef usedFrame = scaled.frame.lock();
+        if (!usedFrame) continue;
+        s.scaled.push_back(scaled);
+        if (FrameRef fresh = scaled.drawAgain())
+            s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(usedFrame), fresh});
     }
-    for (const auto& [frames, one] : s.masked) {
-        const FrameRef result = one.result.lock(), picture = one.picture.lock(), mask = one.mask.lock();
+    for (const auto& [frames, entry] : s.masked) {
+        const FrameRef result = entry.result.lock(), picture = entry.picture.lock(), mask = entry.mask.lock();
         const FrameRef newPicture = newest(picture), newMask = newest(mask);
         if (!result || !picture || !mask || (newPicture == picture && newMask == mask)) continue;
         s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(result), masked(newPicture, newMask)});
@@ -506,10 +507,10 @@ void redraw() {
 }
 
 void applyRedrawn() {
-    std::erase_if(rawStore().redrawnFrames, [](const RedrawnFrame& one) {
-        if (!Atlas::isDrawn(*one.fresh)) return false;
-        one.old->texture = one.fresh->texture;
-        one.old->area = one.fresh->area;
+    std::erase_if(rawStore().redrawnFrames, [](const RedrawnFrame& redrawn) {
+        if (!Atlas::isDrawn(*redrawn.fresh)) return false;
+        redrawn.old->texture = redrawn.fresh->texture;
+        redrawn.old->area = redrawn.fresh->area;
         return true;
     });
 }
