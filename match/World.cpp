@@ -8,7 +8,7 @@ constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kStep = 12;      // points from one point of a trail to the next
 constexpr double kCellSize = 90;  // points along each side
 
-constexpr double kSpeed = 205, kBoostFactor = 1.85;  // points a second; factor while boosting
+constexpr double kSpeed = 205, kBoostFactor = 1.85;  // points per second; factor while boosting
 constexpr double kAcceleration = 0.16;               // share of the missing speed that a snake gains each tick
 constexpr double kMinBoostLength = 40;               // shorter snakes can't boost
 // A second of boosting costs this length, and this share of the length on top of it.

@@ -1,4 +1,4 @@
-// Families on the server, and then in the game with the same server.
+// Tests families on the server, and then in the game with the same server.
 #include "src/features/family/Family.h"
 
 #include <algorithm>

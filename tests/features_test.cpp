@@ -1,4 +1,4 @@
-// The replies of the server's features to requests as the game sends them.
+// Tests the replies of the server's features to requests as the game sends them.
 #include <set>
 
 #include "engine/io/Files.h"

@@ -266,11 +266,11 @@ Json invite(Call& call, const Json& request) {
     if (isFull(family)) throw Refusal{"家族已经满员"};
     if (request["type"].integer() == selected) {
         size_t left = kMaxInvited;
-        for (const Json& one : request["userIds"]) {
+        for (const Json& accid : request["userIds"]) {
             if (left-- == 0) break;
-            if (invitedToday(call).contains(one.text())) continue;
-            inviteOne(call, one.text());
-            invitedToday(call).push(one.text());
+            if (invitedToday(call).contains(accid.text())) continue;
+            inviteOne(call, accid.text());
+            invitedToday(call).push(accid.text());
         }
         return Json::object();
     }

@@ -20,7 +20,7 @@ enum Pay { byFoodValue, byAd };
 constexpr int kHighBox = -2;  // a box that the player opens, the lowest code on a plate; -1 is a jar of food value
 constexpr int kPlates = 12, kGuideSteps = 15;
 constexpr int kSpeedUpFactor = 3;       // on gold, while the income is boosted
-constexpr int64_t kSlackSeconds = 300;  // by which the game's gold may be ahead of the time since its last report
+constexpr int64_t kSlackSeconds = 300;  // the game may report gold for this much more time than has passed
 constexpr int64_t kNewDishesAtOnce = 5, kSecondsPerNewDish = 10;  // limit how fast better dishes appear
 constexpr int64_t kMostBoxes = 99;                                // of one grade, on the buy button
 constexpr int64_t kMinAwaySeconds = 60;                           // shorter absences earn no gold
