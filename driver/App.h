@@ -45,7 +45,7 @@ public:
     NativeArena& arena();
 
     // Changes how the server or the phone answers from now on. `name` is a link, a message ("#1005") or an action of
-    // the phone. Returns false if the game plays on another server.
+    // the phone. Returns false for links and messages if the game plays on another server.
     bool script(const std::string& name, const ServerScript& script);
     void clearScripts();
     // Sends the game a message from the server (`id` is its number) or a notice of the phone (`id` is its name).

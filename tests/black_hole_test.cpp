@@ -200,7 +200,7 @@ TEST_F(BlackHole, ListsAvailableFriendsFirst) {
     EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"7\""));
 }
 
-// Also if the player accepts while the lobby is still loading. No second lobby opens.
+// The player may accept while the lobby is still loading. No second lobby opens.
 TEST_F(BlackHole, OpensTheTeamRoomOnceForAnInvitation) {
     for (const bool isLoading : {false, true}) {
         if (isLoading)

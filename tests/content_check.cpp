@@ -146,9 +146,11 @@ private:
                 text.find(' ') != text.npos)
                 continue;
             if (isLayout(call, literal)) {
-                expect(Layouts::exists(text), layout = &literal, "layout");
+                layout = &literal;
+                expect(Layouts::exists(text), layout, "layout");
             } else if (text.starts_with("spine/")) {
-                expect(Skeleton::exists(text) || Pictures::exists(text), animation = &literal, "animation");
+                animation = &literal;
+                expect(Skeleton::exists(text) || Pictures::exists(text), animation, "animation");
             } else if (text.ends_with(".png") || text.ends_with(".jpg")) {
                 expect(Pictures::exists(text), &literal, "picture");
             } else if (text.ends_with(".mp3")) {
@@ -352,7 +354,7 @@ bool isBackdrop(const Node& node) {
 
 // Finds backgrounds that end between the edge of the design and the edge of a wider or higher screen.
 void findCutShort(Node& parent, const std::string& path, std::vector<std::string>& found) {
-    constexpr double kBeyond = 100;  // less is only an ornament at the edge
+    constexpr double kBeyond = 100;  // a node that ends nearer to the design is no background
     const Size gap = Stage::gap();
     for (const Ref<Node>& child : parent.contentNode()->children()) {
         const std::string name = path + "/" + child->name();
@@ -439,7 +441,7 @@ TEST_F(Content, AllEmojiHaveDrawings) {
                 missing.insert(file + " shows " + std::string(grapheme.text));
         }
     }
-    EXPECT_THAT(missing, testing::IsEmpty()) << "res/pictures/signs.svg draws them";
+    EXPECT_THAT(missing, testing::IsEmpty()) << "Draw the missing emoji in res/pictures/signs.svg.";
 }
 
 TEST_F(Content, AllNamesInTheCodeExist) {
@@ -632,7 +634,7 @@ TEST_F(Content, ServerAnswersAllLinks) {
     LocalServer server(ground.options());
     const Json table = Files::readJson("tables/links.json");
     for (const auto& [name, row] : table["links"].members())
-        if (!row.has("method") && name != "get_share_info") link(server, name);  // the game doesn't use it
+        if (!row.has("method") && name != "get_share_info") link(server, name);  // the game doesn't use get_share_info
     EXPECT_EQ(joined(server.unhandledRequests()), "");
 }
 
@@ -652,7 +654,7 @@ TEST_F(Content, NamesAreUnique) {
         }
     }
 
-    const pid_t child = fork();  // in a process of its own, because registrations can't be undone
+    const pid_t child = fork();  // in a separate process, because registrations can't be undone
     if (child == 0) {
         auto warningsAtStart = [] {
             std::string lines;

@@ -1,4 +1,4 @@
-// The family's screens, with scripted replies of the server.
+// Tests the family's screens, with scripted replies of the server.
 #include "driver/Finder.h"
 #include "engine/io/Storage.h"
 #include "engine/text/TextField.h"

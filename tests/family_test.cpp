@@ -1,4 +1,4 @@
-// Families on the server, and then in the game with the same server.
+// Tests families on the server, and then in the game with the same server.
 #include "src/features/family/Family.h"
 
 #include <algorithm>
@@ -320,6 +320,56 @@ TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
     for (int invitations = 1; invitations < 20 && joinedResidents() == 0; ++invitations, now += kHour)
         ask(leader, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", toEverybody.dump()}});
     EXPECT_GT(joinedResidents(), 0u) << "no resident has followed the invitations";
+}
+
+TEST_F(FamilyServer, ResidentsStayInTheirFamilyIfAnotherRefusesThem) {
+    const std::string id = createFamily(false);
+    std::vector<std::function<void()>> delayedCalls;
+    server.options().later = [&](double, std::function<void()> fn) { delayedCalls.push_back(std::move(fn)); };
+    const auto inviteAll = [&] {
+        for (Resident who{1}; who.number <= kResidents; ++who.number)
+            server.scheduleResident(who.accid(), 1, "#" + std::to_string(FAMILY_JOIN),
+                                    {{"familyIndex", id}, {"invited", true}});
+        for (const auto& fn : std::exchange(delayedCalls, {})) fn();
+    };
+    // Returns the family of each resident. Each family must list its members.
+    const auto families = [&] {
+        std::vector<std::string> ids;
+        for (Resident who{1}; who.number <= kResidents; ++who.number) {
+            ids.push_back(familyOf(who.accid()));
+            EXPECT_TRUE(ids.back().empty() || readFamily(server, ids.back())["members"].has(who.accid()))
+                << who.accid();
+        }
+        return ids;
+    };
+    const std::vector<std::string> before = families();
+    server.shared("family " + id).set("dressLv", 1'000'000);
+    inviteAll();
+    EXPECT_EQ(families(), before);
+
+    server.shared("family " + id).set("dressLv", 0);
+    inviteAll();  // more residents than the family has room for
+    const std::vector<std::string> after = families();
+    EXPECT_GT(std::ranges::count(after, id), 1);
+    for (size_t i = 0; i < after.size(); ++i) EXPECT_TRUE(!after[i].empty() || before[i].empty()) << i + 1;
+}
+
+TEST_F(FamilyServer, FastApplicationSkipsAFamilyWithTooManyRequests) {
+    server.options().later = [](double, const std::function<void()>&) {};  // no resident answers
+    const std::string id = createFamily(true);
+    addScore(server.account(kLeaderId), "activity", 1'000'000, now);  // the first family that the server tries
+    Json& requests = server.shared("family " + id).ensure("requests");
+    for (int i = 1; i <= 100; ++i) requests.push({{"id", i}, {"accid", "applicant" + std::to_string(i)}});
+    EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "这个家族还有很多申请没看，晚点再来吧");
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
+}
+
+TEST_F(FamilyServer, InviteListAcceptsAnyPage) {
+    createFamily(false);
+    for (const char* page : {"9223372036854775807", "-9223372036854775808"}) {
+        const Json body{{"batchNo", page}};
+        EXPECT_TRUE(ask(leader, RAW_BIZ_REQ, {{"biz", "family_invite_list"}, {"body", body.dump()}}).exists()) << page;
+    }
 }
 
 TEST_F(FamilyServer, ShowsPositionsOnlyInTheFamilysChat) {

@@ -1,5 +1,5 @@
-// The hall: its entrances and their locks, the ways into the modes, the data that it loads, the windows that it opens
-// by itself, and where it sends a returning player.
+// Tests the hall: its entrances and their locks, the ways into the modes, the data that it loads, the windows that it
+// opens by itself, and where it sends a returning player.
 
 #include <gmock/gmock.h>
 

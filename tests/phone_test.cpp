@@ -35,7 +35,10 @@ struct Phone : testing::Test {
         Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
             const std::string serverAddress = "http://127.0.0.1:7000";
             lastRequestBody = request.body;
-            if (request.url.rfind(serverAddress, 0) != 0) return Loop::postAfter(0, [done] { done({}); }), true;
+            if (request.url.rfind(serverAddress, 0) != 0) {
+                Loop::postAfter(0, [done] { done({}); });
+                return true;
+            }
             server.handleHttp(request.method, request.url.substr(serverAddress.size()), request.body,
                               [done](WebReply answer) {
                                   Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
@@ -44,6 +47,7 @@ struct Phone : testing::Test {
         });
         start({});
         Stage::run(scene);
+        // Records them as "BACK" and "FORE".
         for (const char* notice : {"APP_ENTER_BACKGROUND_EVENT", "APP_ENTER_FOREGROUND_EVENT"})
             Events::listen(scene, notice,
                            [=, this](const Event&) { received.push_back(std::string(notice).substr(10, 4)); });
@@ -524,7 +528,7 @@ TEST_F(Phone, SettingsCancelSubscriptions) {
     EXPECT_EQ(server.account(shell->accid())["vip"]["until"], until);
 }
 
-TEST_F(Phone, PaymentsAreBookedBeforeTheReply) {
+TEST_F(Phone, GoodsAreGrantedBeforeTheReply) {
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     int before = diamonds();
     const Json pack{{"productId", 1}, {"name", "60钻石"}, {"price", "6"}, {"payType", 7}};
@@ -550,8 +554,8 @@ TEST_F(Phone, PaymentsAreBookedBeforeTheReply) {
     EXPECT_EQ(diamonds(), before + 120);
 }
 
-// The connection breaks while the server books the payment. The phone asks again, also after a restart, and the player
-// pays only once.
+// The connection breaks while the server executes the payment. The phone asks again, also after a restart, and the
+// player pays only once.
 TEST_F(Phone, RepeatsUnansweredPaymentsUntilConfirmed) {
     start({.showPages = true});
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
@@ -646,14 +650,14 @@ TEST_F(Phone, TwoWindowsKeepEachOthersChanges) {
     };
     std::swap(shell, otherShell);
     act("logout", {"choice_2", "choice_2"});
-    const std::string brother = shell->accid(), key = token();
+    const std::string brother = shell->accid(), brothersToken = token();
     EXPECT_NE(brother, first);
     std::swap(shell, otherShell);
     changeASetting();
     for (const std::string& next : {brother, first}) {  // the other account is the second choice
         act("logout", {"choice_2"});
         EXPECT_EQ(shell->accid(), next);
-        EXPECT_EQ(token() == key, next == brother);
+        EXPECT_EQ(token() == brothersToken, next == brother);
     }
 
     // Both windows know a payment that is not confirmed yet, but the player gets the goods once.
@@ -702,7 +706,8 @@ TEST_F(Phone, TrackingConsentIsKnownWhenTheGameReturns) {
     EXPECT_THAT(after(), ElementsAre(R"({"status":200})"));
 }
 
-// Payments use up play money, which comes every month. If the server refuses a purchase, the money is returned.
+// Payments use up play money, which the player gets every month. If the server refuses a purchase, the money is
+// returned.
 TEST_F(Phone, PaymentsUseUpPlayMoney) {
     start({.showPages = true, .limitedMoney = true});
     auto buy = [&](int product, const char* price, const char* balance, bool enough = true) {

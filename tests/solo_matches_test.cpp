@@ -41,7 +41,7 @@ TEST_F(SoloMatches, SettlesEachMatchOnceForItsOwnTime) {
     EXPECT_EQ(goldForLosing("third"), std::pair(int64_t(-1), false));
     EXPECT_EQ(goldForLosing("never"), std::pair(int64_t(-1), false));
     EXPECT_EQ(played(), 2);
-    EXPECT_EQ(best("pipeline"), 0) << "lost";
+    EXPECT_EQ(best("pipeline"), 0) << "a lost match counts as a record";
     ask("more_model_adSettle", {{"match", "first"}});
     EXPECT_EQ(account()["alone"][1]["claimed"], false);  // the ad for the second match can still be watched
 }

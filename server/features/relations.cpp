@@ -439,10 +439,10 @@ Json hasRequests(Call& call) {
 
 struct Step {
     int number = 0;
-    bool plain = false, advert = false;  // whether these rewards were claimed
-    int64_t level = 0, best = 0;         // to be reached, and reached so far
+    bool plainClaimed = false, adClaimed = false;
+    int64_t level = 0, best = 0;  // to be reached, and reached so far
     bool reached() const { return best >= level; }
-    bool done() const { return plain && advert; }
+    bool done() const { return plainClaimed && adClaimed; }
 };
 Step stepOf(Call& call, int kind) {
     const Json record = call.account["relationSteps"][std::to_string(kind)];
@@ -456,7 +456,7 @@ Step stepOf(Call& call, int kind) {
 void storeStep(Call& call, int kind, const Step& step) {
     call.account.ensure("relationSteps")
         .set(std::to_string(kind),
-             {{"step", step.number}, {"plain", step.plain}, {"advert", step.advert}, {"best", step.best}});
+             {{"step", step.number}, {"plain", step.plainClaimed}, {"advert", step.adClaimed}, {"best", step.best}});
 }
 std::string keyOf(int kind, const Step& step) { return std::to_string(kind) + "_" + std::to_string(step.number); }
 
@@ -478,8 +478,8 @@ Json achievements(Call& call) {
         if (step.done()) status = done;
         list.push({{"lv", step.level},
                    {"status", int(status)},
-                   {"commonGet", int(step.plain)},
-                   {"adGet", int(step.advert)},
+                   {"commonGet", int(step.plainClaimed)},
+                   {"adGet", int(step.adClaimed)},
                    {"commonReward", rewardOf(rule["plain"].text())},
                    {"adReward", rewardOf(rule["advert"].text())},
                    {"taskKey", keyOf(kind, step)},
@@ -494,16 +494,16 @@ Json hasReward(Call& call) {
 }
 
 Json claim(Call& call) {
-    const bool advert = call.params["type"].integer() == 1;
+    const bool forAd = call.params["type"].integer() == 1;
     for (int kind = 0; kind < kKinds; ++kind) {
         Step step = stepOf(call, kind);
         if (keyOf(kind, step) != call.params["taskKey"].text()) continue;
         if (!step.reached()) return refused(notReached, "还没有达到这个等级");
-        bool& claimed = advert ? step.advert : step.plain;
+        bool& claimed = forAd ? step.adClaimed : step.plainClaimed;
         if (claimed) return refused(already, "奖励已经领取过了");
         claimed = true;
         const Json& steps = Economy::at("relations.steps");
-        const Goods won = goodsIn(steps[step.number][advert ? "advert" : "plain"].text());
+        const Goods won = goodsIn(steps[step.number][forAd ? "advert" : "plain"].text());
         if (step.done() && step.number + 1 < int(steps.size())) step = {.number = step.number + 1, .best = step.best};
         storeStep(call, kind, step);
         return ok(reward(call, won));

@@ -15,7 +15,7 @@ namespace {
 constexpr int kNotFound = 404, kNotOwned = 403, kTop = 1, kTooFew = 2;
 constexpr int kStepsPerForm = 6;
 constexpr int kEventSkin = 515;  // its pieces are won in the themed skins' events, those of others in the season pass
-constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // where to get pieces, as the game numbers it
+constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // sources of pieces, as the game numbers them
 
 // Returns the forms of each themed skin, by the first form. The id of the first form is also the id of the whole skin,
 // called `theme`.

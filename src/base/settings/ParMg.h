@@ -54,7 +54,7 @@ struct LoginParameters {
     std::string phoneType = "com.Quendel.morvane";  // the build's package id
     bool isOpenShopPanel = false, isOpenEdenPartPanel = false, isFinishPanelToHall = false, isFirstToHall = true;
     bool newAI = false;        // whether this player's matches use the new computer players
-    Json new_AI = "0";         // who gets them: "0" nobody, "2" everybody, otherwise some accounts
+    Json new_AI = "0";         // who meets the new computer players: "0" nobody, "2" everybody, otherwise some accounts
     double divide_ratio = 50;  // percentage of these accounts
     int defaultPicFrameId = 41000;
     std::string defaultHeadId = "/portrait/1.png";  // path on SET::host

@@ -83,7 +83,7 @@ private:
     bool bugleMayBeSpent_ = false;  // the last request got no reply
 };
 
-// Offers a bugle. Decides true if the player has bought it.
+// Offers a bugle. The decision is true if the player has bought it.
 class BugleNoEnouth : public BaseGame {
 public:
     void onEnter() override {

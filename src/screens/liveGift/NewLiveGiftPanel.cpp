@@ -196,13 +196,22 @@ private:
         };
         AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
                        {.onGranted = onGranted,
+                        .onSuccess = [this] { onClaimed(); },
                         .reload = [this] { refresh(); },
                         .onPopupClosed = onPopupClosed,
                         .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
     }
 
+    void onClaimed() {
+        gift_.nextClaimAt = PD::deadlineIn(kDay);
+        hideCd_ = true;
+        refresh();
+    }
+
     void refresh() {
         GiftCodes::requestPreview(code_, ifValid(this, [this](const Reply& reply) {
+                                      // Without an answer, the page stays as it is. The player can then try again.
+                                      if (reply.unanswered()) return TipMg::showTip(reply.message());
                                       hideCd_ = false;
                                       if (reply.ok()) {
                                           record_ = reply.data();
