@@ -28,7 +28,7 @@ std::optional<Vec2> pointIn(const std::string& text) {
 void Driver::runTicks(int ticks) {
     Engine& engine = app_.engine();
     if (engine.options().headless) return engine.tick(ticks);
-    // While a page of the phone is open, there are no game ticks. Each frame then counts as one, so that the script
+    // While a page of the phone is open, there are no game ticks. Each frame then counts as a tick, so that the script
     // continues.
     for (int64_t remaining = ticks; remaining > 0 && !engine.quitting();) {
         const uint64_t before = Clock::ticks();

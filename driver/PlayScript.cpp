@@ -146,20 +146,20 @@ std::string expectSent(Play& play, const std::string& pattern) {
 }
 
 std::string expect(Play& play, WordReader& words) {
-    std::string what = words.next();
-    if (what == "quiet") {
+    std::string subject = words.next();
+    if (subject == "quiet") {
         int warnings = Log::warnings();
         return warnings ? "there have been warnings (see the log): " + std::to_string(warnings) : "";
     }
-    if (what == "sums") return play.app.game.check ? play.app.game.check() : "";
-    if (words.done()) throw BadLine{"expect " + what + ": an argument is missing"};
-    if (what == "text") return expectText(play, words);
-    if (what == "sent") return expectSent(play, words.rest());
+    if (subject == "sums") return play.app.game.check ? play.app.game.check() : "";
+    if (words.done()) throw BadLine{"expect " + subject + ": an argument is missing"};
+    if (subject == "text") return expectText(play, words);
+    if (subject == "sent") return expectSent(play, words.rest());
     std::string wanted = words.rest();
-    if (what == "no") {
+    if (subject == "no") {
         return play.retry([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
     }
-    if (what != "state") throw BadLine{"expected text, state, sent, no, quiet or sums, not '" + what + "'"};
+    if (subject != "state") throw BadLine{"expected text, state, sent, no, quiet or sums, not '" + subject + "'"};
     return play.retry([&] { return play.app.state() == wanted; },
                       [&] { return "expected state \"" + wanted + "\", seen \"" + play.app.state() + "\""; });
 }

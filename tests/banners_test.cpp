@@ -1,4 +1,5 @@
-// Banners about gifts and about players who come online: one of a kind at a time, and none over a control.
+// Tests the banners about gifts and about players who come online. Only one of each kind plays at a time, and none
+// covers a control.
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
 #include "src/base/hub/TagMg.h"

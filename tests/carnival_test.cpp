@@ -1,5 +1,5 @@
-// The carnival: exchanges are paid and granted once, orders travel in game time, the ranking is paid when a month's
-// points have ended, and addresses stay private.
+// Tests the carnival: exchanges are paid and granted once, orders travel in game time, the ranking is paid when a
+// month's points have ended, and addresses stay private.
 #include "engine/base/Log.h"
 #include "engine/io/Storage.h"
 #include "server/Economy.h"

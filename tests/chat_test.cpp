@@ -889,7 +889,7 @@ TEST_F(ChatMoney, PaidEnvelopeIsSentOnce) {
     }
 }
 
-// Also if the player taps the field while the window is still moving in.
+// The player may tap the field while the window is still moving in.
 TEST_F(ChatMoney, AmountsOpenBelowTheirField) {
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);

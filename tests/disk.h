@@ -1,5 +1,5 @@
 #pragma once
-// Folders and files for tests: a temporary folder, a full disk, and a file that can't be opened.
+// Prepares folders and files for tests: a temporary folder, a full disk, and a file that can't be opened.
 
 #include <sys/prctl.h>
 #include <sys/resource.h>

@@ -87,7 +87,7 @@ TEST(Engine, SavesScreenshots) {
     EXPECT_FALSE(engine.saveScreenshot("/proc/nowhere/shot.png"));
 }
 
-// At each size of the window, and with or without a graphics card.
+// Works at each size of the window, with or without a graphics card.
 TEST(Engine, CapturesTheWindow) {
     setenv("SDL_VIDEODRIVER", "dummy", 0);
     OwnFolder folder;
@@ -272,7 +272,8 @@ TEST(Engine, DrawsForTheNewSizeAfterResizing) {
     }
 }
 
-// Also if F11 is pressed quickly. A desktop may move the window down each time, by the height of its title bar.
+// This also holds if F11 is pressed quickly. A desktop may move the window down each time, by the height of its title
+// bar.
 TEST(Engine, ReturnsToItsPlaceAfterFullScreen) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;

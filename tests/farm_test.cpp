@@ -414,7 +414,7 @@ TEST_F(FarmServer, LimitsPurchasesAndRewardsPerDay) {
         const char* link;
         Json params;
         int64_t limit, pause;
-        const char *group, *used;  // where "pig_getInfo" has the count
+        const char *group, *used;  // fields of "pig_getInfo" with the count
     } rows[] = {{"storeFoodValueBuy", {{"lv", 6}}, 5, 0, "store", "fv_buy_num"},
                 {"storeVideoBuy", {{"lv", 4}}, 5, 300, "store", "video_buy_num"},
                 {"foodValueReceive", Json::object(), 5, 600, "video_food_value", "received"},

@@ -1,4 +1,4 @@
-// The replies of the server's features to requests as the game sends them.
+// Tests the replies of the server's features to requests as the game sends them.
 #include <set>
 
 #include "engine/io/Files.h"
@@ -532,6 +532,13 @@ TEST_F(Features, EachOrderIsDeliveredOnce) {
         for (const bool isRepeated : {false, true})
             EXPECT_EQ(ask("pay", {{"productId", 1}, {"orderId", order}})["repeated"].flag(), isRepeated) << order;
     EXPECT_EQ(wallet("diamonds"), before + 120 * 60);
+}
+
+TEST_F(Features, OrderCantChangeThePriceOfItsProduct) {
+    const Json packs = ask("shopList")["data"]["list"];
+    const Json &smallest = packs[0], &largest = packs[int(packs.size()) - 1];
+    ask("pay", {{"productId", smallest["id"]}, {"name", "钻石"}, {"price", largest["price"]}, {"orderId", "forged"}});
+    EXPECT_EQ(account()["recharge"]["total"].integer(), smallest["price"].integer());
 }
 
 TEST_F(Features, UniqueProductsCantBeBoughtTwice) {

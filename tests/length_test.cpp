@@ -1,4 +1,4 @@
-// The window with rewards for the day's total length, and the event for the length of several days.
+// Tests the window with rewards for the day's total length, and the event for the length of several days.
 
 #include "engine/scene/Stage.h"
 #include "server/Calendar.h"

@@ -1,4 +1,4 @@
-// The login: from the phone's account to connected servers, and what the player can do if a step fails.
+// Tests the login: from the phone's account to connected servers, and what the player can do if a step fails.
 
 #include <gmock/gmock.h>
 

@@ -495,7 +495,8 @@ TEST_F(RoomMatch, MatchWithoutPlayersEndsAndCostsNoStars) {
     }
 }
 
-// Simulating costs nothing while nobody is there. A player who returns finds the match at the tick where it should be.
+// Simulating costs nothing while all players are away. A player who returns finds the match at the tick where it should
+// be.
 TEST_F(RoomMatch, MatchPausesUntilAPlayerReturns) {
     const auto cpuTime = [](const std::function<void()>& work) {
         const std::clock_t start = std::clock();
@@ -624,8 +625,8 @@ TEST_F(RoomMatch, SeatsShowTheirPlayers) {
     }
 }
 
-// Players who are there at the end, or only disconnected, are paid once. Players who have left aren't paid. Reports of
-// the games change nothing.
+// Players who are connected at the end, or have only lost their connection, are paid once. Players who have left aren't
+// paid. Reports of the games change nothing.
 TEST_F(RoomMatch, EachPlayerIsPaidOnce) {
     struct Case {
         const char* model;

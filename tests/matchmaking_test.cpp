@@ -1,4 +1,4 @@
-// How the server brings players together for a match, and the seasons of the black hole.
+// Tests how the server brings players together for a match, and the seasons of the black hole.
 #include <gmock/gmock.h>
 
 #include <set>

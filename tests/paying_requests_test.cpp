@@ -1,6 +1,6 @@
-// Requests that give or take something carry a number, so that the server executes them only once
-// (src/parts/requests/IdempotentRequest.h). This test finds these links in the server's sources, and checks the game's
-// sources for requests without a number. New links need no change here.
+// Checks in the source code that all requests that give or take something carry a number, so that the server executes
+// them only once (src/parts/requests/IdempotentRequest.h). Finds these links in the server's sources, and requests
+// without a number in the game's sources. New links need no change here.
 #include <gtest/gtest.h>
 
 #include <algorithm>

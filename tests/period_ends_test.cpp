@@ -1,4 +1,4 @@
-// Rewards that a player has earned but not claimed come by mail when their day, round or season ends.
+// Tests that rewards that a player has earned but not claimed come by mail when their day, round or season ends.
 
 #include "match/Mode.h"
 #include "server/Economy.h"

@@ -1,4 +1,4 @@
-// The server's rank boards: the player's own row and place, and the rewards for places.
+// Tests the server's rank boards: the player's own row and place, and the rewards for places.
 #include <gtest/gtest.h>
 
 #include "server/features/Tiers.h"

@@ -1,4 +1,4 @@
-// Relations: what the server stores for two players who begin or end one, and what the relations window shows.
+// Tests relations: what the server stores for two players who begin or end one, and what the relations window shows.
 #include <set>
 
 #include "server/Economy.h"

@@ -1,4 +1,4 @@
-// The residents as players meet them: their accounts, and what they do by themselves.
+// Tests the residents as players meet them: their accounts, and what they do by themselves.
 #include <gmock/gmock.h>
 
 #include <algorithm>

@@ -36,7 +36,7 @@ int loudest(const std::vector<int>& wave, double from, double to) {
 }  // namespace
 
 TEST(Synth, PlaysNotesForTheirLength) {
-    // At 120 beats a minute a quarter lasts half a second.
+    // At 120 beats per minute, a quarter lasts half a second.
     const auto wave = leftSide(R"({"notes": "A4/4 - | C5/2 Bb3/8.", "wave": "triangle", "volume": 0.5})");
     EXPECT_NEAR(pitch(wave, 0.05, 0.45), 440, 5);
     EXPECT_LT(loudest(wave, 0.7, 0.95), 10);

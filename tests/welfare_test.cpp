@@ -1,5 +1,5 @@
-// Gifts for new and other players: the first seven days, rewards for stars, signing in, gift codes, and rating the
-// game.
+// Tests the gifts for new and other players: the first seven days, rewards for stars, signing in, gift codes, and
+// rating the game.
 
 #include <set>
 

@@ -10,7 +10,7 @@ public:
     // All clicks of one finger when it is lifted.
     struct Tap {
         bool stoppedGlide = false;        // the touch has stopped a fast scrolling list
-        std::vector<Weak<Node>> windows;  // in which something was clicked
+        std::vector<Weak<Node>> windows;  // the windows in which something was clicked
         bool costly = false;              // something that costs something was clicked
         bool infoOnly = true;             // only info windows were clicked
     };

@@ -37,7 +37,7 @@ struct TouchDispatcher::Finger {
     uint64_t lastFreeTick = 0;  // when `adoptTouch` last found this finger free
     TapRule::Tap tap;
     Vec2 remainingNotches;   // of the mouse wheel
-    int remainingTicks = 0;  // in which `remainingNotches` are scrolled
+    int remainingTicks = 0;  // ticks until `remainingNotches` are scrolled
 };
 
 TouchDispatcher& TouchDispatcher::instance() {
@@ -120,7 +120,7 @@ bool TouchDispatcher::isNear(const Node& node, Vec2 point) const {
            near(local.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.containsPoint(world.apply(edge));
 }
 
-// Returns null if the touch hits another node with a handler, unless that contains the small one.
+// Returns null if the touch hits another node with a handler, unless that node contains the small node.
 const Node* TouchDispatcher::smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const {
     const Node* smallNode = nullptr;
     for (const Ref<Node>& node : nodes) {
@@ -449,8 +449,7 @@ void TouchDispatcher::cancelAll() {
     for (const auto& finger : std::vector(fingers_)) end(*finger, true);
 }
 
-// The finger's movement counts only while this is called in each tick. After a gap, it is measured from where the
-// finger is then.
+// Must be called in each tick: after a gap, the finger's movement is measured from its current position.
 std::optional<Touch> TouchDispatcher::adoptTouch(Node& widget) {
     std::optional<Touch> adopted;
     for (const auto& finger : std::vector(fingers_)) {

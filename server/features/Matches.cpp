@@ -178,7 +178,7 @@ void Matches::advance(int64_t id, Match& match) {
     settle(id, match);
 }
 
-// Returns true while a player is there, or a player has steered for long enough to be paid.
+// Returns true until all players are away, and longer if one has steered for long enough to be paid.
 bool Matches::shouldRun(const Match& match) const {
     for (size_t i = 0; i < match.seats.size(); ++i) {
         const Seat& seat = match.seats[i];
@@ -328,7 +328,7 @@ void Matches::steer(Call& call) {
         seat->lastOrder = order;
         if (!seat->steeredByPlayer) {
             // Only a new turn or boost takes the snake back from the computer. Other messages just show that the player
-            // is there.
+            // isn't away.
             const bool steers = changed && (order.value >= 0 || order.boost);
             if (!steers) return;
             seat->steeredByPlayer = true;

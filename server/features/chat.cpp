@@ -96,8 +96,8 @@ void noteResidentWrote(Json& player, const std::string& resident, int64_t now) {
 void storeMissedMessage(Json& account, Json message) {
     const std::string sender = message["sendUser"]["accid"].text();
     int64_t last = account["chatAhead"][sender].integer();
-    for (const Json& one : account["missedChat"])
-        if (one["sendUser"]["accid"] == sender) last = std::max(last, one["time"].integer());
+    for (const Json& earlier : account["missedChat"])
+        if (earlier["sendUser"]["accid"] == sender) last = std::max(last, earlier["time"].integer());
     message.set("time", std::max(message["time"].integer(), last + 1));
     addToInbox(account, "missedChat", message.set("bizId", kRepeated), "sendUser.accid", Eviction::busiestSender);
 }

@@ -114,9 +114,9 @@ Json taskRow(LocalServer& server, const Json& task) {
                 {"linkAddress", 6}};
     for (const char* field : {"uniqueId", "type", "status", "current", "score", "scoreRatio", "refreshCdTime"})
         record.set(field, task[field]);
-    if (const std::string who = task["by"].text(); !who.empty()) {
-        const Json card = cardOf(server, who);
-        record.set("acceptor", {{"accid", who},
+    if (const std::string accid = task["by"].text(); !accid.empty()) {
+        const Json card = cardOf(server, accid);
+        record.set("acceptor", {{"accid", accid},
                                 {"portrait", card["figure_url"]},
                                 {"avatarFrame", card["picFrameId"]},
                                 {"acceptTime", task["at"]}});
@@ -138,11 +138,11 @@ void updateTasks(LocalServer& server, Json& event, Kind kind, const Json& member
         if (tasks[i]["status"] != int(accepted)) continue;
         if (tasks[i]["at"].integer() > now) tasks.item(i).set("at", now);  // the clock was ahead
         const bool isExpired = tasks[i]["at"].integer() + kTaskSeconds * 1000 <= now;
-        const std::string who = tasks[i]["by"].text();
-        if (!isExpired && (kind != common || members.has(who))) continue;
+        const std::string accid = tasks[i]["by"].text();
+        if (!isExpired && (kind != common || members.has(accid))) continue;
         releaseTask(tasks.item(i));
         if (isExpired)
-            server.sendMessage(Channel::game, who, Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(server, tasks[i]));
+            server.sendMessage(Channel::game, accid, Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(server, tasks[i]));
     }
     while (int(tasks.size()) < (kind == common ? kCommonTasks : kExclusiveTasks)) tasks.push(newTask(server, kind));
 }
@@ -406,8 +406,8 @@ Json claimMilestone(Call& call) {
     Json won = Json::list();
     for (const Json& milestone : all)
         for (const MilestoneKind& kind : kMilestones) {
-            const bool asked = level == -1 || (milestone["level"] == level && type == &kind - kMilestones + 1);
-            if (!asked || milestone[kind.status] != int(ready)) continue;
+            const bool isRequested = level == -1 || (milestone["level"] == level && type == &kind - kMilestones + 1);
+            if (!isRequested || milestone[kind.status] != int(ready)) continue;
             ownEvent(call).ensure("claimed").push(kind.name + milestone["level"].text());
             reward(call, kind.rewardOf(milestone));
             for (const Json& item : milestone[kind.rewards]) won.push(item);

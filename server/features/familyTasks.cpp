@@ -11,7 +11,7 @@
 
 namespace {
 enum Status { unfinished = 1, finished, rewarded };
-enum Advert { adRewardOpen, adRewardClaimed };
+enum AdRewardState { adRewardOpen, adRewardClaimed };
 // Anchors of red dots. kPlay: the `linkType` that begins a match.
 constexpr int kFirstDot = 100308, kAllTasksDot = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
@@ -94,15 +94,15 @@ Json list(Call& call) {
 // was claimed before.
 Json claim(Call& call) {
     ownFamily(call);
-    const bool advert = call.params["recvType"].integer() == 1;
+    const bool forAd = call.params["recvType"].integer() == 1;
     for (const Json& task : table("families")["tasks"]) {
         if (task["id"] != call.params["taskId"].integer()) continue;
         Json& done = progress(call, task["kind"].text());
         const Status status = statusOf(task, done);
         if (status == unfinished) throw Refusal{"任务还没完成"};
-        const bool wasClaimed = advert ? done["adverts"].contains(task["id"]) : status == rewarded;
+        const bool wasClaimed = forAd ? done["adverts"].contains(task["id"]) : status == rewarded;
         if (wasClaimed) throw Refusal{"奖励已领取"};
-        if (advert) {
+        if (forAd) {
             done.ensure("adverts").push(task["id"]);
             reward(call, goodsOf(task, "advert"));
         }
@@ -113,9 +113,9 @@ Json claim(Call& call) {
         }
         showDots(call);
         Json record = taskRow(call, task);
-        if (advert && status == finished)
+        if (forAd && status == finished)
             for (const Json& item : record["rewards"]) record.ensure("advertisementRewards").push(item);
-        return {{"recvType", int(advert)}, {"tasks", record}};
+        return {{"recvType", int(forAd)}, {"tasks", record}};
     }
     throw Refusal{"没有这个任务"};
 }

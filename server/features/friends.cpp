@@ -43,9 +43,9 @@ std::string lastDeedOf(Call& call, const std::string& accid) {
     std::string deed;
     int64_t latest = 0;
     for (auto [list, text] : {std::pair{&guards, "守护过你"}, {&visits, "来看过你"}})
-        for (const Json& one : *list) {
-            if (one["accid"].text() != accid || one["time"].integer() <= latest) continue;
-            latest = one["time"].integer();
+        for (const Json& entry : *list) {
+            if (entry["accid"].text() != accid || entry["time"].integer() <= latest) continue;
+            latest = entry["time"].integer();
             deed = text;
         }
     if (deed.empty()) return "";

@@ -234,6 +234,6 @@ void letResidentAnswer(Call& call, const std::string& channel, const std::string
     // The limit per minute on a channel. Where many players talk, not every line needs an answer.
     constexpr int kMaxAnswers = 60;
     if (!withinRateLimit(call.server, "answers on " + channel, kMaxAnswers, 60'000)) return;
-    const std::string who = pickOnlineResident(call.server, channel);
-    if (!who.empty()) answer(call.server, who, channel, kind, text);
+    const std::string resident = pickOnlineResident(call.server, channel);
+    if (!resident.empty()) answer(call.server, resident, channel, kind, text);
 }

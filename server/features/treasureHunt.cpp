@@ -13,7 +13,7 @@
 namespace {
 constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402;
 // Numbers that the game knows: how a turn is paid, and that a chest opens after an ad
-constexpr int kForTries = 1, kForDiamonds = 3, kForAdvert = 2;
+constexpr int kForTries = 1, kForDiamonds = 3, kForAd = 2;
 enum Status { unreached = -1, claimable, claimed };
 
 int64_t huntIdAt(int64_t now) { return kFirstHunt + gameDay(now) / kDays; }
@@ -75,11 +75,11 @@ int claimableChests(const Json& hunt) {
 
 Json index(Call& call) {
     const Json& hunt = huntOf(call);
-    Json adverts = Json::list(), prizes = Json::list(), chests = Json::list();
+    Json adValues = Json::list(), prizes = Json::list(), chests = Json::list();
     const int64_t adInterval = Economy::amount("treasureHunt.advertEach");
     const int64_t next = hunt["value"].integer() / adInterval * adInterval + adInterval;
     const int64_t price = priceOf(hunt);
-    for (int i = 0; i < 10 && !price; ++i) adverts.push(next + i * adInterval);
+    for (int i = 0; i < 10 && !price; ++i) adValues.push(next + i * adInterval);
     for (const Prize& prize : prizesOf(hunt)) prizes.push({{"id", prize.item.id}, {"num", prize.item.num}});
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         Json props = Json::list();
@@ -87,7 +87,7 @@ Json index(Call& call) {
             props.push({{"id", prop.item.id}, {"num", prop.item.num}});
         chests.push({{"treasureValue", chest["value"]},
                      {"status", int(statusOf(hunt, chest))},
-                     {"video", chest["advert"].flag() ? kForAdvert : 1},
+                     {"video", chest["advert"].flag() ? kForAd : 1},
                      {"chestLv", int(chests.size()) + 1},
                      {"props", props}});
     }
@@ -98,7 +98,7 @@ Json index(Call& call) {
                {"typeInfo", {{"type", price ? kForDiamonds : kForTries}, {"num", price ? price : 1}}},
                {"treasureSurplus", hunt["tries"]},
                {"treasureValue", hunt["value"]},
-               {"videoInfo", adverts},
+               {"videoInfo", adValues},
                {"rewards", prizes},
                {"cumulativeRewards", chests}});
 }

@@ -15,9 +15,10 @@
 
 namespace {
 constexpr int kDemonPage = 1530003;
-constexpr int kMedals[] = {45006, 45007, 45008};
+constexpr int kMedals[] = {TM::ID_STAR_MEDAL, TM::ID_MOON_MEDAL, TM::ID_SUN_MEDAL};
 
-// Decides `true` if the player has watched an ad, so that the run continues. Otherwise, the run is over.
+// Shown when the imp comes. The decision is true if the player has watched an ad, so that the run continues. Otherwise,
+// the run is over.
 class LHDemonPanel : public BaseGame {
 public:
     explicit LHDemonPanel(const Json& para) : prizes_(para["list"]) {}
@@ -49,7 +50,7 @@ private:
     Json prizes_;
 };
 
-// Decides `true` to leave.
+// Asks whether to leave. The decision is true if the player leaves.
 class LHExitAlertPanel : public BaseGame {
 public:
     explicit LHExitAlertPanel(const Json& para) : prizes_(para["list"]) {

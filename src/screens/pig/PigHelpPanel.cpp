@@ -16,7 +16,7 @@ constexpr double kFullTextWidth = 370;  // of an entry's text if there is no but
 struct FoodValueSource {
     LG::Words text;
     const char* panel = "";
-    int feature = 0;  // which must be unlocked for the button
+    int feature = 0;  // must be unlocked for the button
 };
 const FoodValueSource kFoodValueSources[] = {{LG::pig::foodHelpTip[0], "PigTaskPanel"},
                                              {LG::pig::foodHelpTip[1], "PigLunPanPanel", PigData::LunPan},

@@ -28,7 +28,7 @@ void showFeatureUnlock(int feature, Callback onClosed);
 // --- Boosts
 void showSpeedUp(Order order);
 void showAutoMerge(std::function<void(int64_t seconds)> onGranted);
-void showOfflineGold(int64_t gold);  // which has been credited; the pop-up adds only the bonus for an ad
+void showOfflineGold(int64_t gold);  // the gold has been credited; the pop-up adds only the bonus for an ad
 
 // --- Boxes
 enum class HighBox : int { plain = 1, juniorBoxes = 2 };

@@ -1,5 +1,5 @@
-// Describes the attributes of recasting, and has two panels: a list of all attributes, and the ways to get recasting
-// stones.
+// Describes the attributes that a skin can get by recasting, and has two panels: a list of all attributes, and the ways
+// to get recasting stones.
 
 #include "src/screens/skinShop/Recasting.h"
 #include "src/parts/windows/LoadWithRetry.h"
