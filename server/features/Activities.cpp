@@ -77,18 +77,18 @@ Json list(Call& call) {
 
 // Some events have a key of their own. The others share the key "5", where each has its id.
 Json allRedDots(Call& call) {
-    Json all = Json::object();
-    for (const auto& [key, flags] : redDotFlags()) all.set(key, flags(call));
+    Json redDots = Json::object();
+    for (const auto& [key, flags] : redDotFlags()) redDots.set(key, flags(call));
     for (const CentreEvent* event : events()) {
         const CentreEventPara& para = event->para();
         if (!para.dots || (isListed(para) && !event->isRunning(call))) continue;
-        if (para.type == limited) all.set("2", para.dots(call));
-        else if (para.type == edenPark) all.set("3", para.dots(call));
-        else if (para.type == dressRewards) all.set("4", para.dots(call));
-        else if (para.type == playGame || para.type == follow) all.set(std::to_string(para.type), para.dots(call));
-        else all.ensure("5").set(std::to_string(event->id(call.server.now())), para.dots(call));
+        if (para.type == limited) redDots.set("2", para.dots(call));
+        else if (para.type == edenPark) redDots.set("3", para.dots(call));
+        else if (para.type == dressRewards) redDots.set("4", para.dots(call));
+        else if (para.type == playGame || para.type == follow) redDots.set(std::to_string(para.type), para.dots(call));
+        else redDots.ensure("5").set(std::to_string(event->id(call.server.now())), para.dots(call));
     }
-    return all;
+    return redDots;
 }
 
 HallPart redDotsInHall("carnivalSeasonTips", [](Call& call) {

@@ -16,11 +16,11 @@ struct Tier {
     Goods adGoods;  // besides the same amount of gold
 };
 struct ChestKind {
-    const char* field;
+    const char* recordKey;
     const char* goldField;  // in replies
     std::vector<Tier> tiers;
 
-    ChestKind(const char* name, const char* goldName) : field(name), goldField(goldName) {
+    ChestKind(const char* name, const char* goldName) : recordKey(name), goldField(goldName) {
         for (const Json& row : Economy::at("lengthChests")[name])
             tiers.push_back({row["at"].integer(), row["gold"].integer(), goodsIn(row["advert"].text())});
     }
@@ -38,7 +38,7 @@ void startNewDay(Call& call) {
     const int64_t today = gameDay(call.server.now());
     Goods unclaimed;
     for (const ChestKind* kind : {&kEndless, &kSurvival}) {
-        Json& day = call.account.ensure("dayTotals").ensure(kind->field);
+        Json& day = call.account.ensure("dayTotals").ensure(kind->recordKey);
         if (day["day"].integer() == today) continue;
         for (const Tier& tier : kind->tiers)
             if (day["total"].integer() >= tier.total && !isClaimed(day, "plain", tier)) unclaimed.gold += tier.gold;
@@ -50,7 +50,7 @@ const OnPeriodEnd startDay(startNewDay);
 
 Json& todayOf(Call& call, const ChestKind& kind) {
     startNewDay(call);
-    return call.account.ensure("dayTotals").ensure(kind.field);
+    return call.account.ensure("dayTotals").ensure(kind.recordKey);
 }
 
 Json list(Call& call, DayTotal total) {
@@ -94,8 +94,8 @@ const int64_t kStep = Economy::amount("lengthEvent.step");
 const int kWaves = int(kDays.size()), kInWave = int(kDays[0].size());
 
 struct WavePrize {
-    Json item;        // {id, num}
-    int64_t adverts;  // to watch before the prize can be claimed
+    Json item;            // {id, num}
+    int64_t requiredAds;  // to watch before the prize can be claimed
 };
 // `id`: the number of the prize, from 1
 WavePrize prizeOf(int id) {
@@ -142,7 +142,7 @@ Json claimPrize(Call& call) {
     if (isPrizeClaimed(event, id)) return ok();  // the prize has already been paid, but the reply was lost
     if (!canClaim(event, id)) return refused(kNotClaimable, "还未达到领取条件");
     const WavePrize prize = prizeOf(id);
-    if (watchedAds(event, id) < prize.adverts && vipSeconds(call.account, call.server.now()) == 0)
+    if (watchedAds(event, id) < prize.requiredAds && vipSeconds(call.account, call.server.now()) == 0)
         return refused(kNotClaimable, "请先看完视频");
     event.ensure("claimed").set(std::to_string(id), 1);
     const Prop won{int(prize.item["id"].integer()), prize.item["num"].integer()};
@@ -200,7 +200,7 @@ Json lengthEvent(Call& call) {
                        {"length", id * kStep},
                        {"status", prizeStatus(event, id)},
                        {"dressNum", dressValueOf(int(prize.item["id"].integer()))},
-                       {"adNeed", prize.adverts},
+                       {"adNeed", prize.requiredAds},
                        {"adNum", watchedAds(event, id)}});
         }
         waves.push({{"day", wave + 1}, {"list", std::move(list)}});

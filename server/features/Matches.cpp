@@ -25,7 +25,7 @@ constexpr int kTicksPerTurn = arena::kTicksPerSecond / 5;     // ticks simulated
 constexpr int kAutoReviveTicks = 3 * arena::kTicksPerSecond;  // then a dead snake revives that the computer steers
 // then the computer takes over the dead snake of a ranked player who does nothing
 constexpr int kIdleTicks = 10 * arena::kTicksPerSecond;
-constexpr int kMatchGone = 4;  // `state` of a CrossLogin message: there is no match to return to
+constexpr int kRoomGone = 4;  // `state` of a CrossLogin message: there is no match to return to
 
 std::string newKey() {
     std::random_device device;
@@ -238,7 +238,7 @@ void Matches::cancel(int64_t id) {
         if (seat.hasLeft) continue;
         if (seat.connection)
             server_.sendToConnection(seat.connection, Messages::CrossLogin,
-                                     Json{{"roomId", id}, {"state", kMatchGone}}.dump());
+                                     Json{{"roomId", id}, {"state", kRoomGone}}.dump());
         server_.schedule(seat.accid, kMatchOver, {{"roomId", id}, {"status", "2"}});
     }
 }
@@ -286,7 +286,7 @@ void Matches::join(Call& call) {
             if (call.params["rules"].integer() != arena::kRulesHash)
                 return call.answer(
                     Messages::CrossLogin,
-                    {{"roomId", id}, {"state", kMatchGone}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
+                    {{"roomId", id}, {"state", kRoomGone}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
             // The rate of joins is limited. An ignored game asks again by itself.
             const int64_t now = call.server.steadyNow(), limitTime = std::max(seat.joinLimitTime, now) + kJoinMillis;
             if (limitTime > now + kJoinBurst * kJoinMillis) return;
@@ -308,7 +308,7 @@ void Matches::join(Call& call) {
         }
     }
     call.answer(Messages::CrossLogin,
-                {{"roomId", std::max<int64_t>(1, call.account["room"]["id"].integer())}, {"state", kMatchGone}});
+                {{"roomId", std::max<int64_t>(1, call.account["room"]["id"].integer())}, {"state", kRoomGone}});
 }
 
 // Handles the steering of a player, whom the connection identifies.

@@ -20,7 +20,7 @@ namespace {
 constexpr int kNothingDue = 311, kNoTask = 312, kNothingToRestore = 313;  // error codes
 constexpr int kMostStars = 7;                                             // that one match can bring
 // Stars lost by leaving early: for the lost match, and as a penalty
-constexpr int kLostMatchStars = 1, kPenaltyStars = 2;
+constexpr int kLossStars = 1, kLeavingStars = 2;
 constexpr int kMaxRestoresPerDay = 3;
 constexpr int64_t kDayMillis = 24 * 3600'000;
 enum TaskState : int { unfinished, claimable, claimed };
@@ -151,7 +151,7 @@ Json claimSeason(Call& call) {
 // --- The lobby
 
 // Returns true if the player has left a match early and hasn't been told about the penalty.
-bool hasUnreportedPenalty(const Json& account) { return !account["blackHole"]["escape"]["told"].flag(true); }
+bool hasUnreportedEscape(const Json& account) { return !account["blackHole"]["escape"]["told"].flag(true); }
 
 int64_t restoredToday(Call& call) {
     const Json& restored = call.account["blackHole"]["restored"];
@@ -165,7 +165,7 @@ Json info(Call& call) {
     Json reply{{"seasonId", season},
                {"seasonInfo", {{"id", tier["id"]}, {"name", tier["name"]}, {"star", tier["star"]}}},
                {"taskList", taskRows(call.account)},
-               {"isEscapee", int(hasUnreportedPenalty(call.account))},
+               {"isEscapee", int(hasUnreportedEscape(call.account))},
                {"activityInfo",
                 {{"conf",
                   {{"cycle", Json::list({{{"id", season},
@@ -186,7 +186,7 @@ Json settleEscape(Call& call) {
     abandonBlackHoleMatch(call);
     Json& escape = call.account.ensure("blackHole").ensure("escape");
     if (call.params["told"].flag()) escape.set("told", true);
-    const bool isReported = !hasUnreportedPenalty(call.account);
+    const bool isReported = !hasUnreportedEscape(call.account);
     const Json cost{{"runStar", isReported ? 0 : -escape["forLeaving"].integer()},
                     {"addStar", isReported ? 0 : -escape["lost"].integer()}};
     return ok(Json::list({cost}));
@@ -247,7 +247,7 @@ void abandonBlackHoleMatch(Call& call) {
     call.account.erase("room");
     endBlackHoleSeason(call);
     Json& record = call.account.ensure("blackHole");
-    const int64_t stars = record["stars"].integer(), lost = std::min<int64_t>(stars, kLostMatchStars + kPenaltyStars);
+    const int64_t stars = record["stars"].integer(), lost = std::min<int64_t>(stars, kLossStars + kLeavingStars);
     record.set("stars", stars - lost);
-    record.set("escape", {{"lost", lost}, {"forLeaving", std::min<int64_t>(lost, kPenaltyStars)}, {"told", false}});
+    record.set("escape", {{"lost", lost}, {"forLeaving", std::min<int64_t>(lost, kLeavingStars)}, {"told", false}});
 }

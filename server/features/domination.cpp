@@ -14,7 +14,7 @@ namespace {
 constexpr const char* kMode = "domination";
 constexpr int kNoMorePay = -6008;  // error code
 constexpr int kMaxRevivals = 5;
-constexpr int64_t kFullRewardSeconds = 120;  // a lost match brings the full reward after this time
+constexpr int64_t kFullPaySeconds = 120;  // a lost match brings the full reward after this time
 const int64_t kAdDiamondsWhenWon = Economy::amount("match.domination.wonAdvert"),
               kAdDiamondsWhenLost = Economy::amount("match.domination.lostAdvert");
 
@@ -37,13 +37,13 @@ Json rules(Call& call) {
 Goods rewardFor(bool won, int64_t seconds) {
     if (won) return Economy::goods("match.domination.won");
     Goods goods = Economy::goods("match.domination.lost");
-    goods.gold = goods.gold * std::min(seconds, kFullRewardSeconds) / kFullRewardSeconds;
+    goods.gold = goods.gold * std::min(seconds, kFullPaySeconds) / kFullPaySeconds;
     return goods;
 }
 
 // Returns the additional diamonds for an ad.
 int64_t adDiamonds(bool won, int64_t seconds) {
-    return won ? kAdDiamondsWhenWon : kAdDiamondsWhenLost * std::min(seconds, kFullRewardSeconds) / kFullRewardSeconds;
+    return won ? kAdDiamondsWhenWon : kAdDiamondsWhenLost * std::min(seconds, kFullPaySeconds) / kFullPaySeconds;
 }
 
 // Settles a match once. If the game repeats the request, it gets the same reply.

@@ -38,10 +38,10 @@ OnPayment updateScore(recordScore);
 
 Json page(Call& call) {
     recordScore(call);
-    const Standings all = standings(call.server, kBoard, Period::week);
+    const Standings ranking = standings(call.server, kBoard, Period::week);
     Json list = Json::list();
-    for (int64_t i = 0; i < std::min(kMaxRows, all.size()); ++i)
-        list.push(cardOf(call.server, all[i].accid).set("rank", i + 1).set("score", all[i].value));
+    for (int64_t i = 0; i < std::min(kMaxRows, ranking.size()); ++i)
+        list.push(cardOf(call.server, ranking[i].accid).set("rank", i + 1).set("score", ranking[i].value));
     Json rewards = Json::list();
     int64_t first = 1;
     for (const Json& tier : tiers()) {
@@ -51,7 +51,7 @@ Json page(Call& call) {
              {"props", itemsOf(goodsIn(tier["goods"].text()))}});
         first = last + 1;
     }
-    const int64_t ownPlace = all.placeOf(call.accid);
+    const int64_t ownPlace = ranking.placeOf(call.accid);
     return ok({{"list", list},
                {"rewards", rewards},
                {"rank", ownPlace > 0 ? ownPlace : -1},

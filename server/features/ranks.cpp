@@ -85,10 +85,10 @@ using RowFiller = std::function<void(Json& row, const Json& account, int64_t val
 Json page(Call& call, const std::string& board, Period period, const FieldNames& names, const RowFiller& fillRow) {
     const std::string home = regionOf(call.account);
     const bool isRegional = call.params["is_province"].integer() == 1;
-    const Standings all = standings(call.server, board, period, isRegional ? home : "");
+    const Standings ranking = standings(call.server, board, period, isRegional ? home : "");
     const std::vector<Step> steps = isRegional ? std::vector<Step>{} : stepsOf(board, period);
     auto rowAt = [&](int64_t place) {
-        const Standing standing = all[place - 1];
+        const Standing standing = ranking[place - 1];
         Json row = cardOf(call.server, standing.accid);
         const Step* step = stepAt(steps, place);
         row.set("figureurl", row["figure_url"])
@@ -98,21 +98,21 @@ Json page(Call& call, const std::string& board, Period period, const FieldNames&
         return row;
     };
     const int64_t requestedPage = std::max(call.params["page"].integer(), call.params["page_num"].integer());
-    const RowsOfPage rowRange(requestedPage, kPageRows, all.size());
+    const RowsOfPage rowRange(requestedPage, kPageRows, ranking.size());
     Json rows = Json::list();
     for (int64_t i = rowRange.first; i < rowRange.end; ++i) rows.push(rowAt(i + 1));
 
-    const int64_t place = all.placeOf(call.accid);
-    Json own{{"reward", Json::object()}};
-    if (place > 0) own = rowAt(place);
-    else fillRow(own, call.account, 0);
+    const int64_t place = ranking.placeOf(call.accid);
+    Json ownRow{{"reward", Json::object()}};
+    if (place > 0) ownRow = rowAt(place);
+    else fillRow(ownRow, call.account, 0);
     return {{names.rows, std::move(rows)},
             {names.place, place},
             {names.level, call.account["user"]["dress_lv"]},
             {"hidden_rank", 0},
             {"province", home},
-            {"cur_reward", own["reward"]},
-            {"own", own}};
+            {"cur_reward", ownRow["reward"]},
+            {"own", ownRow}};
 }
 
 Json endless(Call& call, Period period) {
@@ -159,10 +159,10 @@ Json blackHole(Call& call) {
         const Json tier = blackHoleTierOf(stars);
         row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
     });
-    const Json own = data["own"];
-    return ok(std::move(data.set("cur_rankIcon", own["rankIcon"])
-                            .set("cur_rankName", own["rankName"])
-                            .set("cur_star", own["star"])
+    const Json ownRow = data["own"];
+    return ok(std::move(data.set("cur_rankIcon", ownRow["rankIcon"])
+                            .set("cur_rankName", ownRow["rankName"])
+                            .set("cur_star", ownRow["star"])
                             .set("cur_gameScore", 0)));
 }
 
@@ -194,14 +194,14 @@ std::vector<FamilyScore> familyScores(Call& call, const std::string& period) {
 // Ranks families by what their members have done together.
 Json families(Call& call) {
     const std::string period = call.params["timeType"].text();
-    std::vector<FamilyScore> all = familyScores(call, period);
-    std::erase_if(all, [](const FamilyScore& one) { return one.score <= 0; });
+    std::vector<FamilyScore> scores = familyScores(call, period);
+    std::erase_if(scores, [](const FamilyScore& one) { return one.score <= 0; });
 
-    const RowsOfPage page(call.params["page"].integer(1), kPageRows, int64_t(all.size()));
+    const RowsOfPage page(call.params["page"].integer(1), kPageRows, int64_t(scores.size()));
     const std::string ownFamily = familyIdOf(call.account);
     Json rows = Json::list(), data = Json::object();
-    for (int64_t i = 0; i < int64_t(all.size()); ++i) {
-        const auto& [family, value] = all[size_t(i)];
+    for (int64_t i = 0; i < int64_t(scores.size()); ++i) {
+        const auto& [family, value] = scores[size_t(i)];
         const bool isOnPage = i >= page.first && i < page.end;
         if (!isOnPage && family != ownFamily) continue;
         Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
@@ -359,10 +359,10 @@ int64_t paySeason(Call& call, std::string_view part) {
 
 Json rankRewards(std::string_view board) {
     auto rows = [board](Period period) {
-        Json all = Json::list();
+        Json list = Json::list();
         for (const Step& step : stepsOf(board, period))
-            all.push(contentOf(step.goods).set("min", step.first).set("max", step.last));
-        return all;
+            list.push(contentOf(step.goods).set("min", step.first).set("max", step.last));
+        return list;
     };
     return {{"dayConfig", rows(Period::day)}, {"weekConfig", rows(Period::week)}};
 }

@@ -14,7 +14,7 @@ constexpr int64_t kHourSeconds = 3600;
 
 struct Offer {
     int id;
-    enum { advert = 1, diamonds, money } type;
+    enum { ad = 1, diamonds, money } type;
     int64_t limit = -1;  // per day; -1: no limit
     int64_t price = 0;
     Prop goods = {};
@@ -22,7 +22,7 @@ struct Offer {
 const std::vector<Offer> kOffers = [] {
     std::vector<Offer> offers;
     for (const Json& row : Economy::at("reviveCards")) {
-        Offer offer{.id = int(offers.size()) + 1, .type = Offer::advert};
+        Offer offer{.id = int(offers.size()) + 1, .type = Offer::ad};
         if (row.has("diamonds")) offer.type = Offer::diamonds;
         if (row.has("yuan")) offer.type = Offer::money;
         offer.limit = row["aDay"].integer(-1);
@@ -43,7 +43,7 @@ Json& todaysRecord(Call& call) {
 int64_t countOf(const Json& record, const Offer& offer) { return record[std::to_string(offer.id)].integer(); }
 
 int64_t secondsLeft(Call& call, const Offer& offer) {
-    if (offer.type != Offer::advert) return 0;
+    if (offer.type != Offer::ad) return 0;
     const int64_t now = call.server.now() / 1000;
     return std::max<int64_t>(0,
                              cooldownEnd(todaysRecord(call)["last"].integer() + kHourSeconds, now, kHourSeconds) - now);
@@ -83,7 +83,7 @@ Json take(Call& call, int type) {
         if (std::string why = charge(call.account, {.diamonds = diamonds}); !why.empty()) return refused(kTooPoor, why);
         if (diamonds > 0) sendDiamondBalance(call);
         record.addTo(std::to_string(offer.id), 1);
-        if (type == Offer::advert) record.set("last", call.server.now() / 1000);
+        if (type == Offer::ad) record.set("last", call.server.now() / 1000);
         return ok(reward(call, {.props = {offer.goods}}));
     }
     return refused(kNotNow, "活动已结束");
@@ -96,7 +96,7 @@ Feature reviveCards("reviveCards", [](Handlers& on) {
               reward(call, {.props = {sold.goods}});
           }});
     on.link("getConf", offers);
-    on.link("seeAdGetReward", [](Call& call) { return take(call, Offer::advert); });
+    on.link("seeAdGetReward", [](Call& call) { return take(call, Offer::ad); });
     on.link("exchange", [](Call& call) { return take(call, Offer::diamonds); });
 });
 }  // namespace
