@@ -80,10 +80,13 @@ public:
     explicit ServerSource(const std::string& text) : text_(text) {
         for (size_t line = 0; line < text.size(); line = text.find('\n', line) + 1) {
             const size_t end = text.find('\n', line), open = text.find('(', line);
-            if (open > end || !std::isalpha(static_cast<unsigned char>(text[line])) || text[end - 1] != '{') continue;
+            if (open > end || !std::isalpha(static_cast<unsigned char>(text[line]))) continue;
+            const size_t close = open + 1 + inside(text, open).size();  // may be on a later line
+            const size_t body = text.find_first_of("{;", close);
+            if (body == text.npos || text[body] == ';') continue;  // only declared here
             size_t name = open;
             while (name > line && inName(text[name - 1])) --name;
-            bodies_[text.substr(name, open - name)] += inside(text, end - 1);
+            bodies_[text.substr(name, open - name)] += inside(text, body);
         }
     }
     // Adds the links whose handlers give or take something.
