@@ -15,7 +15,7 @@
 #include "server/SocketFrames.h"
 
 namespace {
-// Game seconds that a message takes to the server in this process, and a reply back.
+// Game seconds until a message reaches the server in this process. A reply takes as long.
 constexpr double kLatency = 0.02;
 constexpr size_t kMaxSentLines = 10000;
 
@@ -63,7 +63,7 @@ private:
     int id_ = 0;
 };
 
-// A connection to an address that nobody answers.
+// A connection to an address without a server.
 class NoWire : public Wire {
     void send(std::string) override {}
 };
@@ -86,7 +86,7 @@ struct App::Body {
         const std::string file = Files::writablePath() + "accounts.db",
                           oldFile = Files::writablePath() + "accounts.json";
         std::error_code ignored;
-        if (!Files::isFile(file))  // the name in earlier versions
+        if (!Files::isFile(file))  // renames the file of an earlier version
             for (const char* part : {".journal", ""}) std::filesystem::rename(oldFile + part, file + part, ignored);
         return file;
     }
@@ -124,8 +124,8 @@ void App::Body::serveInProcess() {
     });
 }
 
-// Uses the same port as last time if it is free. Downloaded pictures are cached by their address, so a new port would
-// mean to download them again.
+// Uses the same port as last time if it is free. Downloaded pictures are cached by their address, so with another port,
+// the game would download them again.
 void App::Body::serveOnPorts() {
     constexpr const char* kPort = "serverPort";
     ServerOptions settings = serverOptions();
@@ -179,7 +179,7 @@ App::Address App::Body::address() const {
 
 App::App(AppOptions options) : body_(std::make_unique<Body>(std::move(options))) {
     Body& body = *body_;
-    if (!body.options.server.empty()) Log::info("playing against " + body.options.server);
+    if (!body.options.server.empty()) Log::info("playing on " + body.options.server);
     else if (body.options.engine.headless) body.serveInProcess();
     else body.serveOnPorts();
     body.native = std::make_unique<DesktopNative>(body.wires());

@@ -45,7 +45,7 @@ public:
     NativeArena& arena();
 
     // Changes how the server or the phone answers from now on. `name` is a link, a message ("#1005") or an action of
-    // the phone. Returns false if the game plays on another server.
+    // the phone. Returns false for links and messages if the game plays on another server.
     bool script(const std::string& name, const ServerScript& script);
     void clearScripts();
     // Sends the game a message from the server (`id` is its number) or a notice of the phone (`id` is its name).
@@ -57,8 +57,8 @@ public:
     // Returns what the game has sent since the last call, one line each, in order: links with their parameters,
     // messages, native commands and analytics events.
     std::vector<std::string> sent();
-    bool takeSent(
-        std::string_view pattern);  // removes the first line that contains the pattern; false if there is none
+    // Removes the first of these lines that contains the pattern. Returns false if there is none.
+    bool takeSent(std::string_view pattern);
     void recordSent(std::string line);
     static bool matchesPattern(std::string_view pattern, std::string_view text);  // "*" matches any text
 

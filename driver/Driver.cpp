@@ -11,7 +11,7 @@
 
 namespace {
 constexpr int kTapTicks = 3;           // how long a finger touches a button
-constexpr double kTapWaitSeconds = 3;  // how long a tap waits until the node can be clicked
+constexpr double kTapWaitSeconds = 3;  // how long a tap waits until it no longer counts as accidental
 
 int ticksOf(double seconds) { return std::max(0, int(std::lround(seconds * Clock::kTicksPerSecond))); }
 
@@ -28,8 +28,8 @@ std::optional<Vec2> pointIn(const std::string& text) {
 void Driver::runTicks(int ticks) {
     Engine& engine = app_.engine();
     if (engine.options().headless) return engine.tick(ticks);
-    // While a page of the phone is open, there are no game ticks. Each frame then counts as one, so that the script
-    // goes on.
+    // While a page of the phone is open, there are no game ticks. Each frame then counts as a tick, so that the script
+    // continues.
     for (int64_t remaining = ticks; remaining > 0 && !engine.quitting();) {
         const uint64_t before = Clock::ticks();
         engine.runFrame();
@@ -86,7 +86,7 @@ void Driver::tapAt(Vec2 point) {
     touch(point, TouchPhase::ended);
 }
 
-// A tap on a name stands for a player who has seen the node. So it waits until the engine no longer takes it for an
+// A tap on a name is that of a player who has seen the node. So it waits as long as the engine would ignore it as an
 // accidental second tap. A tap at a point happens at once.
 bool Driver::tap(const std::string& name) {
     auto point = tapPoint(name);
@@ -136,7 +136,8 @@ bool Driver::key(const std::string& name, double seconds) {
                                                   {"left", keyLeft}, {"right", keyRight},   {"up", keyUp},
                                                   {"down", keyDown}};
     auto found = kKeys.find(name);
-    if (found == kKeys.end()) return fail("there is no key '" + name + "'; back, return, space, left, right, up, down");
+    if (found == kKeys.end())
+        return fail("there is no key '" + name + "', only back, return, space, left, right, up and down");
     Input::key(found->second, true);
     runTicks(std::max(1, ticksOf(seconds)));
     Input::key(found->second, false);

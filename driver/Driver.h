@@ -1,6 +1,6 @@
 #pragma once
 // Plays the game like a person, through the same code as real input. Play scripts and C++ tests use the same commands.
-// Nodes go by their names (see Finder.h). A point such as "667,375" can replace a name.
+// Finder.h explains the names of nodes. A point such as "667,375" can replace a name.
 //
 // Game time passes only during these calls. Headless, it takes no real time.
 
@@ -13,15 +13,16 @@
 
 class Driver {
 public:
-    // Prepares the account as that of a player who has played before, so that no guide covers the hall. `account
-    // user.is_new true` makes the player new again.
+    // Prepares the account as that of a player who has played before, so that no guide covers the hall. The script line
+    // `account user.is_new true` makes the player new again.
     explicit Driver(App& app);
 
-    // Return false if it isn't possible, for example because something covers the node. `why` then returns the reason.
+    // These return false if the node can't be reached, for example because something covers it. `why` then returns the
+    // reason.
     bool tap(const std::string& name);
     bool drag(const std::string& name, Vec2 by, double seconds = 0.2);
     bool hold(const std::string& name, double seconds);
-    // into a text field, which stays active until the next tap
+    // Types into a text field, which stays active until the next tap.
     bool type(const std::string& name, const std::string& text);
     const std::string& why() const { return why_; }
     std::function<void(Vec2 point)> beforeTap;  // called before each tap

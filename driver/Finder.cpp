@@ -27,9 +27,11 @@ bool hasText(const Node& node, const std::string& text) {
     });
 }
 
+// Whether the node has this name or class, or shows it as a text. Names and classes are never Chinese, so only a
+// Chinese name is compared with texts.
 bool isCalled(const Node& node, const std::string& name) {
     if (node.name() == name || Finder::kind(node) == name) return true;
-    const auto isNonAscii = [](unsigned char byte) { return byte >= 0x80; };  // a name that code uses is never Chinese
+    const auto isNonAscii = [](unsigned char byte) { return byte >= 0x80; };
     return std::ranges::any_of(name, isNonAscii) && hasText(node, name);
 }
 
@@ -73,7 +75,8 @@ std::string whyUnseen(const Node& node, Vec2 point) {
     return {};
 }
 
-// Returns the node that gets a touch of this one: the node itself or one above it. Null if there is none.
+// Returns the node that receives touches of this one: the node itself or the nearest one above it. Null if there is
+// none.
 const Node* touchTarget(const Node& node) {
     const Node* at = &node;
     while (at && !at->touchEnabled()) at = at->parent();
@@ -89,7 +92,7 @@ std::string obstacle(const Node& node, Vec2 point) {
     const Node* target = touchTarget(node);
     std::vector<Node*> widgets = Input::widgetsAt(point);
     for (const Node* widget : widgets) {
-        // A node that accepts no touches itself may contain widgets that do, even if a node above it accepts touches.
+        // A node that accepts no touches itself can be tapped if it contains a widget at this point.
         if (widget == target || (target != &node && widget->isPartOf(&node))) return {};
     }
     if (!target) return "it accepts no touches";

@@ -33,7 +33,7 @@ const char* const kTypedTexts[] = {
 // Requests and messages between the login and the hall.
 const char* const kLogin[] = {"checkIsRelease",  "userInfo", "cloudControlSwitch", "getGameServer",
                               "fight_ai_config", "#1001",    "backpack",           "refresh_hall"};
-// What another player sends: invitations, replies, joining, leaving, following.
+// Messages and links of another player: invitations, replies, joining, leaving, following.
 const char* const kNeighbour[] = {
     R"(1022 {"accid":"ME","gameModel":"rank","invitationUser":{"accid":"200002","nickname":"邻居"}})",
     R"(1022 {"accid":"ME","gameModel":"devour","invitationUser":{"accid":"200002"}})",
@@ -83,8 +83,8 @@ std::string Monkey::anyWidget() {
 }
 
 std::string Monkey::anyAnswer() {
-    if (links_.empty()) return "wait 0.1";
-    std::string link = links_[upTo(int(links_.size()) - 1)];
+    if (recentLinks_.empty()) return "wait 0.1";
+    std::string link = recentLinks_[upTo(int(recentLinks_.size()) - 1)];
     const bool hasNoAmounts = std::ranges::count(kLinksWithoutAmounts, link) > 0;
     switch (upTo(hasNoAmounts ? 2 : 4)) {
         case 0:
@@ -136,14 +136,14 @@ void Monkey::playLine(const std::string& command) {
     for (const std::string& sent : app_.sent()) {
         constexpr std::string_view kLink = "link ";
         if (sent.compare(0, kLink.size(), kLink) != 0) continue;
-        links_.push_back(sent.substr(kLink.size(), sent.find(' ', kLink.size()) - kLink.size()));
-        if (links_.size() > kMaxLinks) links_.pop_front();
+        recentLinks_.push_back(sent.substr(kLink.size(), sent.find(' ', kLink.size()) - kLink.size()));
+        if (recentLinks_.size() > kMaxLinks) recentLinks_.pop_front();
     }
 }
 
 // Checks the game's sums. They are only right when no request is pending. While the game asks whether to reconnect, it
 // receives no replies, so the monkey answers that question first.
-std::string Monkey::calmCheck() {
+std::string Monkey::checkWhenIdle() {
     playLine("clear");
     playLine("wait " + std::to_string(int(kReconnectDialogSeconds)));
     if (driver_.shown(kReconnectButton)) playLine(std::string("tap ") + kReconnectButton);
@@ -160,7 +160,7 @@ std::string Monkey::play(double seconds) {
     while (!app_.engine().quitting()) {
         bool timeIsUp = Clock::ticks() >= end;
         if (timeIsUp || Clock::ticks() >= checkAt) {
-            if (std::string wrong = calmCheck(); !wrong.empty()) return wrong;
+            if (std::string wrong = checkWhenIdle(); !wrong.empty()) return wrong;
             checkAt = Clock::ticks() + uint64_t(kCheckSeconds * Clock::kTicksPerSecond);
         }
         if (failures() > failedBefore) return "the game's code threw an exception; the log names it";

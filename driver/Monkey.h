@@ -13,31 +13,32 @@
 
 class Monkey {
 public:
-    Monkey(App& app, uint64_t seed) : app_(app), driver_(app), chance_(seed) {}
+    Monkey(App& app, uint64_t seed) : app_(app), driver_(app), random_(seed) {}
 
     std::function<void(const std::string& line)> beforeLine;  // called before each line is played
 
-    // Plays for so many seconds of game time, or until the game ends itself. Returns "" or what went wrong.
+    // Plays for `seconds` of game time, or until the game ends. Returns "" or what went wrong.
     std::string play(double seconds);
 
 private:
-    int upTo(int most) { return int(chance_() % uint64_t(most + 1)); }  // random, from 0 to `most`
+    int upTo(int most) { return int(random_() % uint64_t(most + 1)); }  // random, from 0 to `most`
     template <class T>
     const T& oneOf(const T* items, size_t count) {
-        return items[chance_() % count];
+        return items[random_() % count];
     }
+    // These return a random line of a play script, or a part of one.
     std::string anyLine();
     std::string anyPoint();
     std::string anyWidget();
     std::string anyAnswer();
     std::string anyKey();
-    // Return a random line or a part of one.
     std::string anyLogin();
     void playLine(const std::string& line);
-    std::string calmCheck();
+    // Waits until no request is pending, and lets the game check itself. Returns "" or what is wrong.
+    std::string checkWhenIdle();
 
     App& app_;
     Driver driver_;
-    std::mt19937_64 chance_;
-    std::deque<std::string> links_;  // that the game has requested recently
+    std::mt19937_64 random_;
+    std::deque<std::string> recentLinks_;  // requested by the game
 };

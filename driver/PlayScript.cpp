@@ -1,4 +1,4 @@
-// Play scripts: parses a line and executes its command.
+// Parses and executes the lines of play scripts.
 
 #include <filesystem>
 #include <istream>
@@ -12,7 +12,7 @@
 namespace {
 constexpr const char* kNotOwnServer = "this only works with the game's own server, not with --server";
 constexpr double kRetrySeconds = 3;   // game seconds that a line waits before it fails
-constexpr double kLoginSeconds = 30;  // that `open` waits until the player has logged in
+constexpr double kLoginSeconds = 30;  // time that `open` waits for the login
 
 // Reads a line word by word. A word may be in double quotes.
 class WordReader {
@@ -64,7 +64,7 @@ Json json(const std::string& text) {
     return value;
 }
 
-// What the commands use. `out` gets what they print.
+// The objects that the commands use. Commands print to `out`.
 struct Play {
     App& app;
     Driver& driver;
@@ -74,7 +74,7 @@ struct Play {
     std::string retry(const std::function<bool()>& works, const std::function<std::string()>& why) const {
         return driver.waitUntil(works, kRetrySeconds) ? "" : why();
     }
-    // Waits until the node can be tapped, then acts.
+    // Waits until the node can be tapped, but not longer than kRetrySeconds, and then acts. Doesn't wait for a point.
     std::string actWhenReachable(const std::string& name, const std::function<bool()>& act) const {
         auto reachable = [&] {
             Node* node = driver.node(name);
@@ -92,7 +92,7 @@ std::string shortened(const std::string& line) {
 
 struct Command {
     const char* name;
-    int arguments;  // the least number
+    int minArguments;
     const char* usage;
     std::string (*run)(Play&, WordReader&);
 };
@@ -101,7 +101,7 @@ Channel channel(const std::string& name) {
     if (name == "game") return Channel::game;
     if (name == "chat") return Channel::chat;
     if (name == "fight") return Channel::fight;
-    throw BadLine{"there is no connection '" + name + "'; game, chat or fight"};
+    throw BadLine{"there is no connection '" + name + "', only game, chat and fight"};
 }
 
 std::string wait(Play& play, WordReader& words) {
@@ -146,20 +146,20 @@ std::string expectSent(Play& play, const std::string& pattern) {
 }
 
 std::string expect(Play& play, WordReader& words) {
-    std::string what = words.next();
-    if (what == "quiet") {
+    std::string subject = words.next();
+    if (subject == "quiet") {
         int warnings = Log::warnings();
         return warnings ? "there have been warnings (see the log): " + std::to_string(warnings) : "";
     }
-    if (what == "sums") return play.app.game.check ? play.app.game.check() : "";
-    if (words.done()) throw BadLine{"expect " + what + ": an argument is missing"};
-    if (what == "text") return expectText(play, words);
-    if (what == "sent") return expectSent(play, words.rest());
+    if (subject == "sums") return play.app.game.check ? play.app.game.check() : "";
+    if (words.done()) throw BadLine{"expect " + subject + ": an argument is missing"};
+    if (subject == "text") return expectText(play, words);
+    if (subject == "sent") return expectSent(play, words.rest());
     std::string wanted = words.rest();
-    if (what == "no") {
+    if (subject == "no") {
         return play.retry([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
     }
-    if (what != "state") throw BadLine{"expect text, state, sent, no or quiet, not '" + what + "'"};
+    if (subject != "state") throw BadLine{"expected text, state, sent, no, quiet or sums, not '" + subject + "'"};
     return play.retry([&] { return play.app.state() == wanted; },
                       [&] { return "expected state \"" + wanted + "\", seen \"" + play.app.state() + "\""; });
 }
@@ -225,11 +225,11 @@ std::string account(Play& play, WordReader& words) {
     return "";
 }
 
-std::string scriptAnswer(Play& play, WordReader& words, ServerScript::Action what) {
+std::string scriptAnswer(Play& play, WordReader& words, ServerScript::Action action) {
     std::string name = words.next();
-    ServerScript script{.action = what};
-    if (what == ServerScript::Action::reply) script.body = json(words.rest());
-    if (what == ServerScript::Action::delay) script.seconds = number(words.next());
+    ServerScript script{.action = action};
+    if (action == ServerScript::Action::reply) script.body = json(words.rest());
+    if (action == ServerScript::Action::delay) script.seconds = number(words.next());
     return play.app.script(name, script) ? "" : kNotOwnServer;
 }
 
@@ -242,7 +242,7 @@ std::string native(Play& play, WordReader& words) {
     if (!value.empty()) json(value);
     return play.app.arena().runTestCommand(key, Json::parse(value))
                ? ""
-               : "no match is running, or it does not know '" + key + "'";
+               : "no match is running, or it has no command '" + key + "'";
 }
 
 const Command kCommands[] = {
@@ -251,14 +251,14 @@ const Command kCommands[] = {
          std::string name = words.next();
          return play.actWhenReachable(name, [&] { return play.driver.tap(name); });
      }},
-    {"drag", 3, "drag NAME DX DY [SECONDS]",
+    {"drag", 3, "drag NAME DX DY [SECONDS]  drags from a node, by DX to the right and by DY up",
      [](Play& play, WordReader& words) {
          std::string name = words.next();
          Vec2 by{number(words.next()), number(words.next())};
          double seconds = number(words.nextOr("0.2"));
          return play.actWhenReachable(name, [&] { return play.driver.drag(name, by, seconds); });
      }},
-    {"hold", 2, "hold NAME SECONDS",
+    {"hold", 2, "hold NAME SECONDS          keeps a finger on a node",
      [](Play& play, WordReader& words) {
          std::string name = words.next();
          double seconds = number(words.next());
@@ -275,9 +275,15 @@ const Command kCommands[] = {
          double seconds = number(words.nextOr("0"));
          return play.actWhenReachable("", [&] { return play.driver.key(name, seconds); });
      }},
-    {"wait", 1, "wait SECONDS | wait for NAME [SECONDS]", wait},
+    {"wait", 1,
+     "wait SECONDS               waits in game time\n"
+     "wait for NAME [SECONDS]    waits until a node is visible, by default for up to 10 seconds",
+     wait},
     {"expect", 1,
-     "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME    (* matches any text)\n"
+     "expect text NAME TEXT      fails if the node doesn't show this text; * matches any text\n"
+     "expect state STATE         fails if the game is in another state\n"
+     "expect sent PATTERN        fails if the game has not sent this; * matches any text\n"
+     "expect no NAME             fails if the node is visible\n"
      "expect quiet               fails if there has been a warning\n"
      "expect sums                fails if the game shows other amounts of money or items than the server has",
      expect},
@@ -323,7 +329,7 @@ const Command kCommands[] = {
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::reply); }},
     {"delay", 2, "delay LINK SECONDS         delays the reply",
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::delay); }},
-    {"fail", 1, "fail LINK                  lets the request fail",
+    {"fail", 1, "fail LINK                  makes the request fail",
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::fail); }},
     {"lose", 1, "lose LINK                  the server executes the request, but its reply gets lost",
      [](Play& play, WordReader& words) { return scriptAnswer(play, words, ServerScript::Action::lose); }},
@@ -396,7 +402,7 @@ std::string Driver::play(const std::string& line, std::ostream& out) {
     const auto command = std::ranges::find(kCommands, name, &Command::name);
     if (command == std::end(kCommands)) return unknownCommand(name);
     WordReader arguments = words;
-    for (int i = 0; i < command->arguments; ++i) {
+    for (int i = 0; i < command->minArguments; ++i) {
         if (arguments.done()) return "an argument is missing: " + std::string(command->usage);
         arguments.next();
     }

@@ -12,7 +12,7 @@ namespace {
 constexpr double kSettleSeconds = 3;  // until all replies have arrived
 // Parts of the account that contain money and items.
 const char* const kAccountParts[] = {"wallet", "bag", "divination", "pass", "carnival", "farm", "classic", "edenPark"};
-// Real money that the player has spent. More of it counts as less money.
+// Parts of the account that count the real money that the player has spent. If they grow, the player has lost money.
 const char* const kPaid[] = {"recharge"};
 
 // Adds all numbers in a part of the account, by their paths: "wallet.gold".
@@ -32,7 +32,7 @@ SecondTaps::SecondTaps(App& app, Driver& driver, double after) : app_(app), driv
 void SecondTaps::tryAt(Vec2 point) {
     const std::vector<Node*> hit = Input::widgetsAt(point);
     if (hit.empty()) return;
-    const std::string what = Finder::path(*hit.front());
+    const std::string tappedNode = Finder::path(*hit.front());
     const Balances once = balancesAfter(point, false), twice = balancesAfter(point, true);
     std::string losses;
     for (const auto& [name, onceAmount] : once) {
@@ -44,7 +44,7 @@ void SecondTaps::tryAt(Vec2 point) {
     if (once.empty() || twice.empty()) losses = "  a copy of the program has ended";
     if (losses.empty()) return;
     ++found_;
-    std::cout << "second tap on " << what << ":" << losses << std::endl;
+    std::cout << "second tap on " << tappedNode << ":" << losses << std::endl;
 }
 
 SecondTaps::Balances SecondTaps::balancesAfter(Vec2 point, bool again) {

@@ -34,13 +34,13 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nlea
 namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr const char* kSettingsFile = "settings.json";
-constexpr double kPictureWaitSeconds = 0.006;  // a frame waits up to twice this time
+constexpr double kPictureWaitSeconds = 0.006;  // time for pictures to be drawn; a frame may wait twice
 constexpr double kMaxFrameRate = Clock::kTicksPerSecond;
-constexpr double kIdleSeconds = 1;       // without a touch, before it shows fewer frames
-constexpr double kEarlySeconds = 0.008;  // a frame may be shown so much early
-constexpr double kSuspendSeconds = 10;   // the clock has moved farther between two frames: the computer was asleep
-constexpr double kShutdownSeconds = 1;   // for the last requests
-constexpr double kSmallChange = 0.2;     // share of the screen
+constexpr double kIdleSeconds = 1;       // without a touch; then fewer frames are shown
+constexpr double kEarlySeconds = 0.008;  // a frame may be shown this much too early
+constexpr double kSuspendSeconds = 10;   // if more time passes between two frames, the computer was asleep
+constexpr double kShutdownSeconds = 1;   // time for the last requests
+constexpr double kSmallChange = 0.2;     // share of the screen that counts as little movement
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
 constexpr int kMmapThreshold = 1 << 20;               // bytes; larger objects return to the system when freed
@@ -49,7 +49,7 @@ constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
 constexpr int kTitleBar = 40, kEdges = 10;            // pixels for the window's title bar and borders
 constexpr Size kUsualScreen{1920, 1080};              // on a larger one, the window is larger
 constexpr Size kMaxSoftwareSize{1920, 1200};          // pixels, without a graphics card
-// Seconds after the last change, before the game is drawn for the new size.
+// After the last change of the window's size, before the game is drawn for it.
 constexpr double kResizeSettleSeconds = 0.25;
 
 Engine* current = nullptr;
@@ -102,7 +102,7 @@ Vec2 stagePoint(double shareX, double shareY) {
     return {shareX * Stage::size().width, (1 - shareY) * Stage::size().height};
 }
 
-// For files and the window's icon, where colours are not multiplied by alpha.
+// Converts a picture for a file or for the window's icon, where colours are not multiplied by alpha.
 SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, pixels.width, pixels.height, 32, SDL_PIXELFORMAT_ARGB8888);
     if (!surface) return nullptr;
@@ -119,13 +119,14 @@ SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
     return surface;
 }
 
-// Returns the middle of the area that the desktop's panels leave free. The window is not larger than that area.
+// Returns the position and size of the window. It is in the middle of the area that the desktop's panels leave free,
+// and not larger than that area.
 SDL_Rect placeOf(const EngineOptions& options) {
     SDL_Rect screen, usable;
     if (SDL_GetDisplayBounds(0, &screen) != 0 || SDL_GetDisplayUsableBounds(0, &usable) != 0)
         return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), options.width, options.height};
-    // The title bar and borders need space, too. If nothing else is on the screen, there may be none, and a requested
-    // size is kept.
+    // The title bar and borders need space, too. A screen without panels may have no title bars: there, the window
+    // gets exactly the requested size, unless it scales with the screen.
     if (options.scaleWithScreen || !SDL_RectEquals(&usable, &screen)) {
         usable.w -= kEdges;
         usable.h -= kTitleBar;
@@ -202,14 +203,14 @@ struct Engine::Body {
     void toggleFullScreen();
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
-    int fingerNumber(SDL_FingerID id, bool gone);
+    int fingerNumber(SDL_FingerID id, bool lifted);
     void recordFrame(bool complete);
     bool isFrameDue(uint64_t now);
     void drawAnew();
     void paint(const Region& parts);
     void show();
     void present();
-    bool readBack(Pixels& to);
+    bool readBack(Pixels& pixels);
 };
 
 Engine::Body::~Body() {
@@ -319,7 +320,7 @@ void Engine::Body::toggleFullScreen() {
 // Draws the scene into the canvas. A window shows each picture as soon as it is drawn. A headless run waits for all of
 // them, so that its frames are always the same.
 void Engine::Body::recordFrame(bool complete) {
-    // The first turn may request new letters, so there can be a second one.
+    // The first turn may request new glyphs, so there can be a second one.
     for (int turn = 0; turn == 0 || (Atlas::hasPending() && (complete || turn == 1)); ++turn) {
         if (complete) Atlas::waitUntilDrawn();
         else Atlas::waitUntilDrawn(kPictureWaitSeconds);
@@ -335,8 +336,8 @@ void Engine::Body::paint(const Region& parts) {
     for (const Rect& part : parts.parts()) canvas.paint(screen, part);
 }
 
-// Shows frames only if something has changed, and half as many if nobody has touched the game for a second and little
-// moves.
+// Returns true if a new frame should be shown. That is only if something has changed, and half as often if nobody has
+// touched the game for a second and little moves.
 bool Engine::Body::isFrameDue(uint64_t now) {
     canvas.addChanges(changedParts);
     if (changedParts.empty()) return false;
@@ -486,7 +487,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_RENDER_DEVICE_RESET:
             return drawAnew();
         case SDL_WINDOWEVENT:
-            // On a desktop, a covered window goes on: two players may use two windows side by side.
+            // On a desktop, the game continues in a covered window: two players may use two windows side by side.
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) {
                 Loop::enterBackground();
                 SDL_EnableScreenSaver();
@@ -511,7 +512,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     // Open the window first: if that fails, nothing else has to be closed.
     if (!options_.headless) body_->openWindow(options_);
     else Stage::setFrame(options_.width, options_.height);
-    mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // otherwise, deleted pictures leave gaps
+    mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // otherwise, deleted pictures leave gaps in memory
     mallopt(M_TRIM_THRESHOLD, kTrimThreshold);
     Log::reset();
     Files::setSearchPaths(options_.searchPaths);

@@ -10,7 +10,7 @@ public:
     static constexpr int kMaxTicks = 4;            // in one frame
     static constexpr int kMaxTicksWhenSlow = 120;  // while the display is slow
 
-    // `ticksPassed`: since the last call
+    // Returns how many ticks to run now. `ticksPassed` is the time since the last call.
     int ticksDue(double ticksPassed) {
         owed_ += ticksPassed;
         if (owed_ < kTolerance) return 0;
@@ -18,9 +18,10 @@ public:
         owed_ -= due;
         return std::min(due, slow_ > 1 ? kMaxTicksWhenSlow : kMaxTicks);
     }
-    // How long the display took. Some desktops show a covered window only once a second.
+    // Call this after each displayed frame, with the time that the display took. Some desktops show a covered window
+    // only once a second.
     void frameShown(double ticks) { slow_ = ticks > kMaxTicks ? slow_ + 1 : 0; }
-    double ticksUntilNext() const { return 1 - owed_; }  // from the last call of `ticksDue`
+    double ticksUntilNext() const { return 1 - owed_; }  // counted from the last call of `ticksDue`
 
 private:
     // A tick may run as soon as this part of it has passed, or with the previous one if only this part is missing.

@@ -25,7 +25,7 @@ private:
     void strikeBack();
 
     const bool guided_;
-    int fireballs_, bombs_;  // that the player has brought and not used yet
+    int fireballs_, bombs_;  // brought by the player and not used yet
     Weather weather_ = Weather::none;
     int droppedStrikes_ = 0;
     double secondsToGuideStrike_ = 1, secondsToHelmet_, secondsToAnswer_ = 0;

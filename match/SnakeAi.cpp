@@ -6,7 +6,7 @@ namespace {
 struct TemperSettings {
     int decisionTicks;        // from one decision to the next
     double distance;          // points that it likes to keep from obstacles
-    double foresightSeconds;  // for which it predicts the way of other heads
+    double foresightSeconds;  // how far ahead it predicts the way of other heads
     int steps;                // of `kStepSeconds`, for which it predicts its own way
     bool boostsForFood;
 };

@@ -8,7 +8,7 @@ constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kStep = 12;      // points from one point of a trail to the next
 constexpr double kCellSize = 90;  // points along each side
 
-constexpr double kSpeed = 205, kBoostFactor = 1.85;  // points a second; factor while boosting
+constexpr double kSpeed = 205, kBoostFactor = 1.85;  // points per second; factor while boosting
 constexpr double kAcceleration = 0.16;               // share of the missing speed that a snake gains each tick
 constexpr double kMinBoostLength = 40;               // shorter snakes can't boost
 // A second of boosting costs this length, and this share of the length on top of it.
@@ -160,13 +160,11 @@ void World::buildWall(const std::vector<Vec2>& points) {
 // --- Snakes
 
 Snake& World::add(std::string name, int skin) {
-    auto slot = std::find_if(snakes_.begin(), snakes_.end(), [](const Snake& s) { return s.id == kNobody; });
-    if (slot == snakes_.end()) slot = snakes_.emplace(snakes_.end());
-    *slot = {};
-    slot->id = int(slot - snakes_.begin());
-    slot->name = std::move(name);
-    slot->skin = skin;
-    return *slot;
+    Snake& snake = snakes_.emplace_back();
+    snake.id = int(snakes_.size()) - 1;
+    snake.name = std::move(name);
+    snake.skin = skin;
+    return snake;
 }
 
 // Coils the body up around `middle`. The coil unwinds as the head moves away.

@@ -49,7 +49,7 @@ public:
 
     Vec2 head;
     double heading = 0;
-    double speed = 0;  // points a second
+    double speed = 0;  // points per second
     bool boosting = false;
 
     // Teammates pass through each other.
@@ -102,7 +102,7 @@ struct Strike {
 // The black hole in the centre. A snake dies when its head touches it. The hole pulls at snakes that come near.
 struct Hole {
     double radius = 0;                  // 0: there is no hole
-    double reach = 0, pull = 0;         // points from its rim; points a second at the rim
+    double reach = 0, pull = 0;         // points from its rim; points per second at the rim
     double foodShare = 0;               // share of new food that appears within its reach, with double value
     int64_t lastMealTick = -1'000'000;  // when it last swallowed a snake
 };

@@ -1,8 +1,8 @@
 #pragma once
-// The numbers of the socket messages that both the native layer and the servers must know. This header has only
-// constants, so every folder may include it. The game connection carries all messages that are listed neither under
-// "chat" nor under "fight".
+// The numbers that the game, the native layer and the servers must all know: those of the socket messages, and codes of
+// replies. This header has only constants, so every folder may include it.
 
+// The game connection carries all messages that are listed neither under "chat" nor under "fight".
 namespace Messages {
 // clang-format off
 enum : int {
@@ -62,3 +62,23 @@ constexpr bool isFight(int id) {
 // Kinds of message bodies (see Wire.h).
 enum class BodyKind : unsigned char { json = 0, protocolBuffer = 1 };
 }  // namespace Messages
+
+// Codes of refused requests that several screens or server features know. Codes of a single feature are declared there.
+namespace ReplyCode {
+enum : int {
+    outOfDate = 409,    // the player saw outdated data, such as an old price
+    serverError = 500,  // the server could not execute the request, and has changed nothing
+
+    eventOver = -4001,     // the event has ended, or the season of the pass
+    roundOver = -70001,    // a round of the wish pool or of the lucky draw has ended
+    moneyMissing = -6001,  // the player can't pay for a revival or for other skins on trial
+    matchNotPaid = -6008,  // the match gives no reward, mostly because the day's limit is reached
+
+    // orders of the carnival
+    invalidAddress = 101,
+    noSuchOrder = 202,
+    wrongOrderState = 203,  // the parcel has already been sent, or is still on its way
+    noParcelNews = 210,
+    parcelNotSent = 211,
+};
+}  // namespace ReplyCode

@@ -50,9 +50,9 @@ void removeWithLog(const std::string& file) {
     for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(file + part, ignored);
 }
 
-// Throws if the database `made` still has a log after it was closed. Then the disk is full.
-void requireNoLog(const std::string& made) {
-    if (std::filesystem::exists(made + "-wal")) throw std::runtime_error(made + " cannot be written");
+// Throws if the database `newFile` still has a log after it was closed. Then the disk is full.
+void requireNoLog(const std::string& newFile) {
+    if (std::filesystem::exists(newFile + "-wal")) throw std::runtime_error(newFile + " cannot be written");
 }
 
 bool writeAll(int file, std::string_view bytes) {
@@ -139,10 +139,10 @@ void Accounts::load() {
     }
 }
 
-// Moves the damaged file aside and puts `made` in its place, or nothing if `made` is "". The damaged file is kept,
-// because somebody may be able to read more of it.
-void Accounts::replaceDamagedFile(const std::string& made) {
-    if (made.empty() && !options_.resetIfUnreadable)
+// Moves the damaged file aside and puts `newFile` in its place, or nothing if `newFile` is "". The damaged file is
+// kept, because somebody may be able to read more of it.
+void Accounts::replaceDamagedFile(const std::string& newFile) {
+    if (newFile.empty() && !options_.resetIfUnreadable)
         throw std::runtime_error(file_ + " has no readable accounts. To restore a backup, delete " + file_ +
                                  "-wal and replace the file. To start without accounts, delete both files.");
     std::string aside = file_ + ".broken";
@@ -151,26 +151,26 @@ void Accounts::replaceDamagedFile(const std::string& made) {
     std::filesystem::create_hard_link(file_, aside, failed);
     if (failed) std::filesystem::rename(file_, aside);
     std::filesystem::rename(file_ + "-wal", aside + "-wal", failed);
-    if (made.empty()) std::filesystem::remove(file_);
-    else std::filesystem::rename(made, file_);
+    if (newFile.empty()) std::filesystem::remove(file_);
+    else std::filesystem::rename(newFile, file_);
     options_.log("the damaged " + file_ + " is kept as " + aside);
 }
 
 // Copies all records that can still be read into a new file. The log may belong to a later file, if the user has put an
-// old copy back beside it. Then half a record of each can look like a whole one. So the records are read from both
-// together, then from the file alone, and then from the log alone. Later ones replace earlier ones. All old files stay
-// until the new one is complete, because the disk may be full.
+// old copy back beside it. If the two are read together, half a record of each can then look like a whole one. So the
+// records are read from both together, then from the file alone, and then from the log alone. Records that are read
+// later replace earlier ones. All old files stay until the new one is complete, because the disk may be full.
 void Accounts::rescue() {
-    const std::string made = file_ + ".new", copy = file_ + ".both";
-    removeWithLog(made);
+    const std::string newFile = file_ + ".new", copy = file_ + ".both";
+    removeWithLog(newFile);
     removeWithLog(copy);
     std::set<Store::Name> rescued;
     Store::Lost lost;
     {
-        Store store(made);
+        Store store(newFile);
         std::vector<Store::Entry> batch;
         const auto writeBatch = [&] {
-            if (!store.write(std::exchange(batch, {}))) throw std::runtime_error(made + " cannot be written");
+            if (!store.write(std::exchange(batch, {}))) throw std::runtime_error(newFile + " cannot be written");
         };
         const auto readAll = [&](const std::string& file) {
             const Store::Lost missing = Store::rescue(file, [&](const Store::Name& name, std::string text) {
@@ -203,9 +203,9 @@ void Accounts::rescue() {
         }
     }
     std::erase_if(lost.names, [&](const Store::Name& name) { return rescued.contains(name); });
-    if (rescued.empty()) removeWithLog(made);
-    else requireNoLog(made);
-    replaceDamagedFile(rescued.empty() ? "" : made);
+    if (rescued.empty()) removeWithLog(newFile);
+    else requireNoLog(newFile);
+    replaceDamagedFile(rescued.empty() ? "" : newFile);
     std::string report =
         std::to_string(rescued.size()) + " records are rescued, " + std::to_string(lost.names.size()) + " are lost";
     for (const auto& [accid, name] : lost.names)
@@ -229,18 +229,18 @@ void Accounts::migrateOldFile() {
     const Json saved = Json::parse(text);
     if (!saved.isObject()) return rescue();
     readRecords(saved);
-    const std::string journal = file_ + ".journal", made = file_ + ".new";
+    const std::string journal = file_ + ".journal", newFile = file_ + ".new";
     std::ifstream lines(journal, std::ios::binary);
     for (std::string line; std::getline(lines, line);)
         readRecords(Json::parse(line));  // a crash may have cut off the last line, which was never confirmed
     std::vector<Store::Entry> entries;
     for (auto& [name, record] : records) entries.push_back({name, std::move(record)});
-    removeWithLog(made);
-    if (!Store(made).write(entries)) throw std::runtime_error(made + " cannot be written");
-    requireNoLog(made);
+    removeWithLog(newFile);
+    if (!Store(newFile).write(entries)) throw std::runtime_error(newFile + " cannot be written");
+    requireNoLog(newFile);
     std::error_code ignored;
     std::filesystem::create_hard_link(file_, file_ + ".before", ignored);
-    std::filesystem::rename(made, file_);
+    std::filesystem::rename(newFile, file_);
     std::filesystem::remove(journal, ignored);
 }
 

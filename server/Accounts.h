@@ -27,9 +27,9 @@ class Accounts {
 public:
     struct Options {
         std::function<void(const std::string&)> log;
-        std::function<void(Json&)> fill;
-        std::function<void(const Json&, const EnterList&)> enterLists;
-        std::function<bool(const std::string& accid)> isOnline;
+        std::function<void(Json&)> fill;                                // adds what a new account has
+        std::function<void(const Json&, const EnterList&)> enterLists;  // enters an account on the ranked lists
+        std::function<bool(const std::string& accid)> isOnline;         // accounts of these players stay in memory
         // Replaces a file in which nothing can be read by a new one. Otherwise, `load` throws.
         bool resetIfUnreadable = true;
     };
@@ -86,7 +86,7 @@ private:
     };
 
     void lock();
-    void replaceDamagedFile(const std::string& made);
+    void replaceDamagedFile(const std::string& newFile);
     void migrateOldFile();
     void rescue();
     void read();

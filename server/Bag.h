@@ -8,8 +8,8 @@
 class Undo;
 
 int64_t propCount(const Json& account, int id);
-// Uses up one timed item. These are in the account's `timedItems` as {id, num, limit}. Takes the one that expires
-// first. Returns false if the player has none.
+// Uses up one timed item. The account's `timedItems` are rows of {id, num, limit}, with the expiry time in seconds as
+// `limit`. Takes the item that expires first. Returns false if the player has none.
 bool useTimed(Json& account, int64_t now, int id);
 // Returns the items that a call has changed, as the game expects them in GAME_PUSH_INVENTORY_CHG: {itemId, itemNum,
 // extJson}.

@@ -15,6 +15,6 @@ int64_t periodAt(Period period, int64_t now);  // number of the period; weeks be
 int64_t periodStart(Period period, int64_t now);
 int64_t periodEnd(Period period, int64_t now);  // first moment of the next period
 int64_t lastMomentOf(Period period, int64_t number);
-// The first and the last day of the period, in a format of strftime.
+// Return the first and the last day of the period as text, in a format of `strftime`.
 std::string firstDayOf(Period period, int64_t now, const char* format);
 std::string lastDayOf(Period period, int64_t now, const char* format);

@@ -20,8 +20,8 @@ namespace Economy {
 const Json& at(std::string_view path);
 int64_t amount(std::string_view path);
 Goods goods(std::string_view path);  // from a text such as "6,500;4,20"
-int64_t ofQuality(std::string_view path,
-                  int quality);  // from a list that begins with quality 1; its last entry is for all higher ones
+// From a list that begins with quality 1. The list's last entry is also for all higher qualities.
+int64_t ofQuality(std::string_view path, int quality);
 }  // namespace Economy
 
 std::vector<int64_t> numbersIn(std::string_view text);  // all numbers in a text, whatever separates them

@@ -1,52 +1,44 @@
 #include "server/LocalServer.h"
 
 #include <algorithm>
-#include <array>
 #include <cctype>
 #include <chrono>
-#include <deque>
 #include <filesystem>
-#include <optional>
 #include <set>
 #include <utility>
 
-#include "engine/io/Undo.h"
 #include "native/Messages.h"
 #include "server/Accounts.h"
-#include "server/Bag.h"
+#include "server/Connections.h"
+#include "server/NumberedReplies.h"
 #include "server/OnlineAfterMatch.h"
+#include "server/Plans.h"
 #include "server/ProductCatalog.h"
 #include "server/RateLimiter.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
-#include "server/ResidentWriteCount.h"
+#include "server/ServerScripts.h"
 #include "server/SocketFrames.h"
+#include "server/Transactions.h"
 #include "server/Veterans.h"
 #include "server/WebFiles.h"
 
 namespace {
-// How long written data may wait before it is moved to the disk, in seconds. After a power failure, about one second of
-// play is lost, including the time that the disk needs. A crash of the program loses nothing.
-constexpr double kCheckpointDelay = 0.5;
-// The shortest time before a resident reacts, and the time between two rounds of their habits.
-constexpr double kMinDelaySeconds = 0.2, kPollSeconds = 10;
-// Names of shared records. Each planned link or message has one, with a number after `kPlan`. `kLastPlan` holds the last
-// number.
-const std::string kPlan = "plan ", kLastPlan = "last plan";
-constexpr int kServerError = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
+// The time between two rounds of the residents' habits.
+constexpr double kPollSeconds = 10;
+constexpr int kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
 // Accounts store avatars as "{host}/avatar/3.png". Games cache every picture by its address. Since the avatars were
 // redrawn, the server therefore sends the address with "/portrait/". WebFiles.cpp serves both.
 const std::string kStoredAvatarPath = "/avatar/", kSentAvatarPath = "/portrait/";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
-constexpr const char* kAnswers = "answers";  // replies to an account's last numbered requests
-constexpr size_t kMaxReplies = 60, kMaxFullReplies = 20, kMaxReplyBytes = 40'000, kLongestRequestId = 64;
-constexpr uint32_t kLargestMessage = 64 * 1024;
-constexpr size_t kMaxUnhandled = 1000;
+constexpr size_t kLongestRequestId = 64, kMaxUnhandled = 1000;
 
 using LinkHandler = std::function<Json(Call&)>;
 using MessageHandler = std::function<void(Call&)>;
+using AccountFiller = std::function<void(Json& account)>;
+using ResidentFiller = std::function<void(Json& account, const Resident& resident)>;
 using Lister = std::function<void(const Json& account, const EnterList& enter)>;
 
 // Sorted by name, so that a new account doesn't depend on the order in which the files were linked.
@@ -89,9 +81,6 @@ int loginMessageOf(Channel channel) {
     return 0;
 }
 
-bool isLoginMessage(int id) {
-    return id == Messages::LoginIn || id == Messages::LoginInChat || id == Messages::CrossLogin;
-}
 bool isHeartbeat(int id) {
     return id == Messages::HeartBeat || id == Messages::HeartBeat2 || id == Messages::ChatHeartbeat;
 }
@@ -110,10 +99,7 @@ Json refused(int code, const std::string& message) {
     return {{"code", code}, {"message", message}, {"data", Json::object()}};
 }
 
-Json outOfDate() {
-    constexpr int kOutOfDate = 409;
-    return refused(kOutOfDate, "这里刚刚更新啦，再看一眼吧");
-}
+Json outOfDate() { return refused(ReplyCode::outOfDate, "这里刚刚更新啦，再看一眼吧"); }
 
 Feature::Feature(const char* name, std::function<void(Handlers&)> fill) { features().emplace(name, std::move(fill)); }
 
@@ -122,26 +108,11 @@ std::string hostAndPort(const std::string& host, int port) {
 }
 
 struct LocalServer::Body {
-    struct Client {
-        Channel channel;
-        Send send;
-        std::function<void()> close;
-        FrameReader frames{kLargestMessage};
-        std::string accid = {};  // "" before the login
-    };
-
     Body(LocalServer& owner, ServerOptions serverOptions)
         : self(owner),
           options(std::move(serverOptions)),
           accounts(options.accountFile, {.log = [this](const std::string& line) { log(line); },
-                                         .fill =
-                                             [this](Json& record) {
-                                                 for (auto& filler : accountFillers) filler(record);
-                                                 if (Resident resident = Resident::byId(record["accid"].text()))
-                                                     for (const auto* fillers : {&residentFillers, &residentFinishers})
-                                                         for (auto& filler : *fillers) filler(record, resident);
-                                                 else if (options.veterans) makeVeteran(record);
-                                             },
+                                         .fill = [this](Json& record) { fillAccount(record); },
                                          .enterLists =
                                              [this](const Json& record, const EnterList& enter) {
                                                  for (const Lister& lister : listers) lister(record, enter);
@@ -149,23 +120,21 @@ struct LocalServer::Body {
                                          .isOnline = [this](const std::string& accid) { return self.isOnline(accid); },
                                          .resetIfUnreadable = options.resetIfUnreadable}),
           files(options.packFolder, pictureFolder()) {
-        Handlers on{[this](const std::string& name, LinkHandler handler) {
-                        addHandler(linkHandlers, name, std::move(handler));
-                    },
-                    [this](int id, MessageHandler handler) { addHandler(messageHandlers, id, std::move(handler)); },
-                    [this](std::function<void(Json&)> filler) { accountFillers.push_back(std::move(filler)); },
-                    [this](std::function<void(Json&, const Resident&)> filler) {
-                        residentFillers.push_back(std::move(filler));
-                    },
-                    [this](std::function<void(Json&, const Resident&)> filler) {
-                        residentFinishers.push_back(std::move(filler));
-                    },
-                    [this](int id, MessageHandler handler) { residentMessageHandlers.emplace(id, std::move(handler)); },
-                    [this](double seconds, MessageHandler handler) {
-                        habits.push_back({seconds, std::move(handler)});
-                    },
-                    [this](MessageHandler handler) { disconnectHandlers.push_back(std::move(handler)); },
-                    [this](Lister lister) { listers.push_back(std::move(lister)); }};
+        Handlers on{
+            .link = [this](const std::string& name,
+                           LinkHandler handler) { addHandler(linkHandlers, name, std::move(handler)); },
+            .message = [this](int id, MessageHandler handler) { addHandler(messageHandlers, id, std::move(handler)); },
+            .newAccount = [this](AccountFiller filler) { accountFillers.push_back(std::move(filler)); },
+            .newResident = [this](ResidentFiller filler) { residentFillers.push_back(std::move(filler)); },
+            .finishResident = [this](ResidentFiller filler) { residentFinishers.push_back(std::move(filler)); },
+            .residentMessage =
+                [this](int id, MessageHandler handler) { residentMessageHandlers.emplace(id, std::move(handler)); },
+            .residentHabit =
+                [this](double seconds, MessageHandler handler) {
+                    habits.push_back({seconds, std::move(handler)});
+                },
+            .disconnect = [this](MessageHandler handler) { disconnectHandlers.push_back(std::move(handler)); },
+            .enterLists = [this](Lister lister) { listers.push_back(std::move(lister)); }};
         if (options.log) options.log = rateLimited(std::move(options.log));
         clearProductCatalogue();
         for (auto& [name, fill] : features()) fill(on);
@@ -174,6 +143,16 @@ struct LocalServer::Body {
         for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
             if (features().count(next->first) > 1) log("two features are called " + next->first);
         accounts.load();
+    }
+
+    void fillAccount(Json& record) {
+        for (const AccountFiller& filler : accountFillers) filler(record);
+        if (const Resident resident = Resident::byId(record["accid"].text())) {
+            for (const auto* fillers : {&residentFillers, &residentFinishers})
+                for (const ResidentFiller& filler : *fillers) filler(record, resident);
+        } else if (options.veterans) {
+            makeVeteran(record);
+        }
     }
 
     template <class Key, class Handler>
@@ -215,20 +194,18 @@ struct LocalServer::Body {
 
         std::string scriptName = isLink ? name : path;
         if (isGateway) scriptName = "getGameServer";
-        ServerScript script;
-        bool scripted = takeScript(scriptName, script);
-        if (scripted && script.action == ServerScript::Action::drop) return;
-        if (scripted && script.action == ServerScript::Action::fail) return done({kServerError, "", "text/plain"});
+        const ServerScript script = scripts.take(scriptName);
+        if (script.action == ServerScript::Action::drop) return;
+        if (script.action == ServerScript::Action::fail) return done({500, "", "text/plain"});
         WebReply reply;
-        if (scripted && script.body.exists()) reply.body = outgoing(script.body);
+        if (script.body.exists()) reply.body = outgoing(script.body);
         else if (isGateway) reply.body = outgoing(refuseOnError(name, [&] { return gatewayReply(query, body); }));
         else if (path == "/upload") reply.body = outgoing(refuseOnError(path, [&] { return upload(query, body); }));
         else if (!isLink) reply = files.get(path);
         else if (!isLinkName(name)) reply = {404, "", "text/plain"};
         else reply.body = outgoing(refuseOnError(name, [&] { return linkReply(name, query, body); }));
-        if (scripted && script.action == ServerScript::Action::lose) reply = {kServerError, "", "text/plain"};
-        later(scripted ? script.seconds : 0,
-              [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
+        if (script.action == ServerScript::Action::lose) reply = {500, "", "text/plain"};
+        later(script.seconds, [done = std::move(done), reply = std::move(reply)]() mutable { done(std::move(reply)); });
     }
 
     // Calls a handler and refuses the request if it throws. An account that can't be read must not be replaced by a new
@@ -238,7 +215,7 @@ struct LocalServer::Body {
             return handler();
         } catch (const std::exception& e) {
             log(name + " failed: " + e.what());
-            return refused(kServerError, kTryLater);
+            return refused(ReplyCode::serverError, kTryLater);
         }
     }
 
@@ -262,32 +239,13 @@ struct LocalServer::Body {
         if (requestId.size() > kLongestRequestId) requestId.clear();
         params.erase("requestId");
         Call call{self, name, 0, 0, accid, accounts.getWithoutTouch(accid), std::move(params), caller.nickname};
-        for (const Json& stored : call.account[kAnswers])
-            if (!requestId.empty() && stored["number"] == requestId && stored["link"] == name)
-                return (stored.has("reply") ? Json(stored["reply"]) : ok()).set("repeated", true);
+        if (Json stored = numberedReply(call, requestId); stored.exists()) return stored;
         Json reply;
-        bool succeeded = runInTransaction(call, name, [&] {
+        bool succeeded = transactions.run(call, name, [&] {
             reply = found->second(call);
-            if (!requestId.empty()) storeReply(call, requestId, reply);
+            if (!requestId.empty()) storeNumberedReply(call, requestId, reply);
         });
-        return succeeded ? std::move(reply) : refused(kServerError, kTryLater);
-    }
-
-    // Stores the reply to a numbered request. A game that gets no reply repeats the request with the same number, and
-    // the server doesn't execute it twice. Refusals have changed nothing, so they are not stored.
-    static void storeReply(Call& call, const std::string& requestId, const Json& reply) {
-        if (reply["code"].integer(-1) != 0) return;
-        Json& answers = call.account.ensure(kAnswers);
-        Json stored{{"number", requestId}, {"link", call.link}};
-        if (!(reply == ok())) stored.set("reply", reply);  // most reports get an empty reply, which needs no copy
-        answers.push(std::move(stored));
-        const auto hasReply = [](const Json& entry) { return entry.has("reply"); };
-        for (;;) {  // the last reply stays, whatever its size
-            const size_t fullReplies = size_t(std::count_if(answers.begin(), answers.end(), hasReply));
-            if (fullReplies <= 1 || (fullReplies <= kMaxFullReplies && answers.dump().size() <= kMaxReplyBytes)) break;
-            answers.erase(&*std::find_if(answers.begin(), answers.end(), hasReply));
-        }
-        if (answers.size() > kMaxReplies) answers.erase(0);
+        return succeeded ? std::move(reply) : refused(ReplyCode::serverError, kTryLater);
     }
 
     Json gatewayReply(const std::string& query, const std::string& body) {
@@ -300,8 +258,8 @@ struct LocalServer::Body {
                    {"chat", {{"ip", options.host}, {"port", options.chatPort}}}});
     }
 
-    // Returns the account that has sent the request, or "" if the account and its token don't match. Without
-    // `publicParams`, a client may name another player in `accid`. So the owner of the token counts there.
+    // Returns the account that has sent the request, or "" if the account and its token don't match. A request without
+    // `publicParams` may name another player in `accid`, so it counts as one of the token's owner.
     std::string callerId(const Json& params) {
         Caller caller = callerOf(params);
         std::string owner = params.has("publicParams") ? "" : accounts.accidOfToken(caller.token);
@@ -323,9 +281,9 @@ struct LocalServer::Body {
     // ---- Sockets
 
     bool receive(int connection, std::string_view bytes) {
-        auto found = clients.find(connection);
-        if (found == clients.end()) return false;
-        FrameReader& frames = found->second.frames;
+        Connections::Client* client = connections.find(connection);
+        if (!client) return false;
+        FrameReader& frames = client->frames;
         frames.add(bytes);
         SocketFrame frame;
         const FrameReader::Result result = frames.next(frame);
@@ -334,7 +292,7 @@ struct LocalServer::Body {
                 handle(connection, frame);
                 return Json();
             });
-            if (refusal.exists()) sendError(connection, kServerError, kTryLater, frame.id);
+            if (refusal.exists()) sendError(connection, ReplyCode::serverError, kTryLater, frame.id);
         }
         if (result != FrameReader::Result::invalid) return result == FrameReader::Result::complete;
         log("a client sent invalid data; its connection is closed");
@@ -343,20 +301,19 @@ struct LocalServer::Body {
     }
 
     void handle(int connection, const SocketFrame& frame) {
-        Client& client = clients.at(connection);
+        Connections::Client& client = *connections.find(connection);
         Json body = frame.body.empty() ? Json::object() : Json::parse(incoming(frame.body));
         if (frame.kind != int(Messages::BodyKind::json) ||
             !(body.isObject() || (body.isList() && frame.id == Messages::OnlineStatus)))
             return sendError(connection, kBadParameters, "消息格式不正确", frame.id);
 
-        ServerScript script;
-        bool scripted = takeScript("#" + std::to_string(frame.id), script);
-        if (scripted && script.action == ServerScript::Action::drop) return;
-        if (scripted && script.action == ServerScript::Action::fail)
-            return sendError(connection, kServerError, "服务器繁忙，请稍后再试", frame.id);
-        answerDelay = scripted ? script.seconds : 0;
+        const ServerScript script = scripts.take("#" + std::to_string(frame.id));
+        if (script.action == ServerScript::Action::drop) return;
+        if (script.action == ServerScript::Action::fail)
+            return sendError(connection, ReplyCode::serverError, "服务器繁忙，请稍后再试", frame.id);
+        answerDelay = script.seconds;
         bool isLogin = frame.id == loginMessageOf(client.channel);
-        if (scripted && script.body.exists()) send(connection, frame.id, script.body, answerDelay);
+        if (script.body.exists()) send(connection, frame.id, script.body, answerDelay);
         else if (isHeartbeat(frame.id)) send(connection, frame.id, Json::object(), answerDelay);
         else if (isAllowedOn(client.channel, frame.id) &&
                  (isLogin ? logIn(connection, body) : !client.accid.empty() || needsNoLogin(frame.id)))
@@ -366,17 +323,15 @@ struct LocalServer::Body {
     }
 
     bool logIn(int connection, const Json& body) {
-        Client& client = clients.at(connection);
+        const Connections::Client& client = *connections.find(connection);
         Caller caller = callerOfLogin(body);
         // A login to the fight server has no token. The match's key proves whose snake a client steers (Matches.h).
         const bool isValid = client.channel == Channel::fight
                                  ? accounts.has(caller.accid) && !Resident::byId(caller.accid)
                                  : accounts.authenticate(caller.accid, caller.token);
         if (!isValid) return false;
-        const std::vector<int> earlierConnections = connectionsOf(client.channel, caller.accid);
-        detachPlayer(connection);
-        client.accid = caller.accid;
-        playerConnections[size_t(client.channel)][caller.accid].push_back(connection);
+        const std::vector<int> earlierConnections = connections.ofPlayer(client.channel, caller.accid);
+        connections.logIn(connection, caller.accid);
         if (client.channel != Channel::game) return true;
         if (!habitsRunning) runHabits();
         for (int earlier : earlierConnections) {
@@ -397,14 +352,14 @@ struct LocalServer::Body {
         Call call{self,           "",    id,
                   connection,     accid, accid.empty() ? noAccount : accounts.getWithoutTouch(accid),
                   std::move(body)};
-        if (!runInTransaction(call, "#" + std::to_string(id), [&] { found->second(call); }))
-            sendError(connection, kServerError, kTryLater, id);
+        if (!transactions.run(call, "#" + std::to_string(id), [&] { found->second(call); }))
+            sendError(connection, ReplyCode::serverError, kTryLater, id);
     }
 
     void sendError(int connection, int code, const std::string& info, int requestId) {
-        auto found = clients.find(connection);
-        if (found == clients.end()) return;
-        int id = found->second.channel == Channel::chat ? Messages::ERRORMSG : Messages::SYSTEM_ERROR;
+        const Connections::Client* client = connections.find(connection);
+        if (!client) return;
+        int id = client->channel == Channel::chat ? Messages::ERRORMSG : Messages::SYSTEM_ERROR;
         send(connection, id, {{"code", code}, {"info", info}, {"cmdIndex", requestId}});
     }
 
@@ -417,99 +372,57 @@ struct LocalServer::Body {
     }
 
     void sendToAll(Channel channel, const Bytes& bytes) {
-        if (callDepth > 0) return unsent.push_back({.bytes = bytes, .broadcastChannel = channel});
+        if (transactions.isRunning())
+            return transactions.sendAfterwards([this, channel, bytes] { sendToAll(channel, bytes); });
         std::vector<int> targets;
-        for (const auto& [accid, connections] : playerConnections[size_t(channel)])
-            targets.insert(targets.end(), connections.begin(), connections.end());
+        for (const auto& [accid, numbers] : connections.players(channel))
+            targets.insert(targets.end(), numbers.begin(), numbers.end());
         for (int connection : targets) sendBytes(connection, bytes);
     }
 
     void sendBytes(int connection, const Bytes& bytes, double delay = 0) {
-        if (callDepth > 0) return unsent.push_back({connection, bytes, delay});
+        if (transactions.isRunning())
+            return transactions.sendAfterwards([=, this] { sendBytes(connection, bytes, delay); });
         if (delay > 0) return later(delay, [this, connection, bytes] { sendBytes(connection, bytes); });
-        const auto found = clients.find(connection);
-        if (found != clients.end()) found->second.send(bytes);
+        if (const Connections::Client* client = connections.find(connection)) client->send(bytes);
     }
 
     void disconnect(int connection) {
-        auto found = clients.find(connection);
-        if (found == clients.end()) return;
-        auto close = std::move(found->second.close);
+        Connections::Client* client = connections.find(connection);
+        if (!client) return;
+        const auto close = std::move(client->close);
         handleDisconnect(connection);
         if (close) close();
     }
 
     // The disconnect handlers run only if the player has no other connection to the game server.
     void handleDisconnect(int connection) {
-        auto found = clients.find(connection);
-        if (found == clients.end()) return;
-        const std::string accid = found->second.channel == Channel::game ? found->second.accid : "";
-        detachPlayer(connection);
-        clients.erase(found);
+        const Connections::Client* client = connections.find(connection);
+        if (!client) return;
+        const std::string accid = client->channel == Channel::game ? client->accid : "";
+        connections.remove(connection);
         if (accid.empty() || self.isOnline(accid)) return;
         for (const MessageHandler& handler : disconnectHandlers) runOnBehalfOf(accid, 0, Json::object(), handler);
     }
 
-    const std::vector<int>& connectionsOf(Channel channel, const std::string& accid) const {
-        static const std::vector<int> kNone;
-        const auto found = playerConnections[size_t(channel)].find(accid);
-        return found == playerConnections[size_t(channel)].end() ? kNone : found->second;
-    }
-
-    // Forgets which player has logged in on this connection.
-    void detachPlayer(int connection) {
-        const Client& client = clients.at(connection);
-        auto found = playerConnections[size_t(client.channel)].find(client.accid);
-        if (found == playerConnections[size_t(client.channel)].end()) return;
-        std::erase(found->second, connection);
-        if (found->second.empty()) playerConnections[size_t(client.channel)].erase(found);
-    }
-
-    std::vector<int> connectionsOf(Channel channel) const {
-        std::vector<int> found;
-        for (auto& [number, client] : clients)
-            if (client.channel == channel) found.push_back(number);
-        return found;
-    }
-
     // ---- Residents
 
-    void plan(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
-        const int64_t dueAt = self.now() + int64_t(seconds * 1000);
-        const std::string number = accounts.shared(kLastPlan).addTo("number", 1)["number"].text();
-        accounts.shared(kPlan + number) = {
-            {"who", accid}, {"at", dueAt}, {"what", linkOrMessage}, {"params", std::move(params)}};
-        runWhenDue(kPlan + number);
-    }
-
-    void runWhenDue(const std::string& name) {
-        const int64_t dueAt = accounts.sharedRecord(name)["at"].integer();
-        later(std::max(kMinDelaySeconds, double(dueAt - self.now()) / 1000), [this, name] {
-            const Json plan = accounts.sharedRecord(name);
-            if (!plan.exists()) return;  // the change that created the plan was undone
-            const std::string accid = plan["who"].text(), linkOrMessage = plan["what"].text();
-            const bool wasDeleted = !self.knows(accid);
-            const Json refusal = refuseOnError(linkOrMessage, [&] {
-                accounts.getWithoutTouch(accid);
-                return Json();
-            });
-            commitFailed = refusal.exists();
-            if (!commitFailed) {
-                accounts.shared(name) = Json();
-                if (linkOrMessage[0] == '#')
-                    handleMessage(0, accid, std::atoi(linkOrMessage.c_str() + 1), plan["params"]);
-                else linkReply(linkOrMessage, accid, plan["params"]);
-            }
-            if (wasDeleted) accounts.deleteAccount(accid);  // the plan has created the account again
-            // A plan runs only once, even if it fails. Only after a failure of the database is it tried again.
-            accounts.shared(name) = commitFailed ? plan : Json();
-            if (commitFailed) later(kPollSeconds, [this, name] { runWhenDue(name); });
+    // Runs a planned link or message. Returns false if the database has failed.
+    bool runPlanned(const std::string& accid, const std::string& linkOrMessage, const Json& params) {
+        const Json refusal = refuseOnError(linkOrMessage, [&] {
+            accounts.getWithoutTouch(accid);
+            return Json();
         });
+        transactions.hasDatabaseFailed = refusal.exists();
+        if (refusal.exists()) return false;
+        if (linkOrMessage[0] == '#') handleMessage(0, accid, std::atoi(linkOrMessage.c_str() + 1), params);
+        else linkReply(linkOrMessage, accid, params);
+        return !transactions.hasDatabaseFailed;
     }
 
     void notifyResident(const std::string& accid, int id, const Json& body) {
         for (auto [handler, last] = residentMessageHandlers.equal_range(id); handler != last; ++handler)
-            later(kMinDelaySeconds,
+            later(Plans::kMinDelaySeconds,
                   [this, accid, id, body, &act = handler->second] { runOnBehalfOf(accid, id, body, act); });
     }
 
@@ -518,7 +431,7 @@ struct LocalServer::Body {
         const std::string name = "on behalf of " + accid;
         refuseOnError(name, [&] {
             Call call{self, "", id, 0, accid, accounts.getWithoutTouch(accid), body};
-            runInTransaction(call, name, [&] { handler(call); });
+            transactions.run(call, name, [&] { handler(call); });
             return Json();
         });
     }
@@ -528,7 +441,7 @@ struct LocalServer::Body {
         habitsRunning = !habits.empty() && options.later;
         if (!habitsRunning) return;
         later(kPollSeconds, [this] {
-            habitsRunning = !playerConnections[size_t(Channel::game)].empty();
+            habitsRunning = !connections.players(Channel::game).empty();
             if (!habitsRunning) return;
             const int64_t now = self.now();
             for (const Habit& habit : habits) {
@@ -548,90 +461,11 @@ struct LocalServer::Body {
         return online.empty() ? Resident{} : online[size_t(Resident{}.pick(std::to_string(now), int(online.size())))];
     }
 
-    // ---- Transactions, tests, helpers
-
-    // Runs a handler as a transaction. Returns false if it throws or if its changes can't be saved. Then its changes
-    // are undone. Messages that it sends leave after the changes are saved.
-    bool runInTransaction(Call& call, const std::string& name, const std::function<void()>& handler) {
-        if (callDepth == 0) {
-            commitFailed = !accounts.ensureConsistent();
-            if (commitFailed) return false;
-        }
-        Undo undo(call.account, [&] {
-            if (!call.accid.empty()) markChanged(call.accid);
-        });
-        const size_t unsentBefore = unsent.size();
-        int64_t& residentWrites = self.runtimeState<ResidentWriteCount>().count;
-        const int64_t writesBefore = residentWrites;
-        bool succeeded = false;
-        ++callDepth;
-        try {
-            handler();
-            if (Json items = bagChanges(undo, call.account); !items.empty())
-                self.sendMessage(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG,
-                                 {{"items", std::move(items)}});
-            // An account becomes permanent when a player changes something while connected. A payment also counts
-            // without a connection.
-            if (!accounts.isPermanent(call.accid) && !isLoginMessage(call.messageId) &&
-                (self.isOnline(call.accid) || call.link == "pay") && undo.changed())
-                accounts.makePermanent(call.accid);
-            succeeded = callDepth > 1 || commit();
-            commitFailed = !succeeded;
-        } catch (const std::exception& e) {
-            log(name + " failed: " + e.what());
-        } catch (...) {
-            log(name + " failed");
-        }
-        if (!succeeded) {
-            undo.rollBack();
-            if (callDepth == 1) accounts.rollBack();
-            unsent.resize(unsentBefore);
-        }
-        // Values may have been cached while the handler was still writing.
-        if (residentWrites != writesBefore) ++residentWrites;
-        --callDepth;
-        if (callDepth > 0) return succeeded;
-        for (const Unsent& message : std::exchange(unsent, {})) {
-            if (message.broadcastChannel) sendToAll(*message.broadcastChannel, message.bytes);
-            else sendBytes(message.connection, message.bytes, message.delay);
-        }
-        return succeeded;
-    }
-
-    void markChanged(const std::string& accid) {
-        accounts.touch(accid);
-        if (Resident::byId(accid)) ++self.runtimeState<ResidentWriteCount>().count;
-    }
-
-    bool takeScript(const std::string& name, ServerScript& script) {
-        auto found = scripts.find(name);
-        if (found == scripts.end()) return false;
-        std::deque<ServerScript>& queue = found->second;
-        script = queue.front();
-        if (script.times > 0 && --queue.front().times == 0) queue.pop_front();
-        if (queue.empty()) scripts.erase(found);
-        return true;
-    }
+    // ---- Helpers
 
     void noteUnhandled(const std::string& name) {
         if (unhandledRequests.size() < kMaxUnhandled && unhandledRequests.insert(name).second)
             log(name + " has no handler in server/features");
-    }
-
-    bool commit() {
-        const bool succeeded = accounts.commit();
-        if (!options.accountFile.empty() && options.later && !checkpointScheduled) {
-            checkpointScheduled = true;
-            scheduleCheckpoint();
-        }
-        return succeeded;
-    }
-
-    void scheduleCheckpoint() {
-        later(kCheckpointDelay, [this] {
-            checkpointScheduled = !accounts.checkpoint();
-            if (checkpointScheduled) scheduleCheckpoint();
-        });
     }
 
     void later(double seconds, std::function<void()> fn) {
@@ -665,8 +499,8 @@ struct LocalServer::Body {
     ServerOptions options;
     std::map<std::string, LinkHandler> linkHandlers;
     std::map<int, MessageHandler> messageHandlers;
-    std::vector<std::function<void(Json&)>> accountFillers;
-    std::vector<std::function<void(Json&, const Resident&)>> residentFillers, residentFinishers;
+    std::vector<AccountFiller> accountFillers;
+    std::vector<ResidentFiller> residentFillers, residentFinishers;
     std::multimap<int, MessageHandler> residentMessageHandlers;
     struct Habit {
         double seconds;
@@ -678,34 +512,19 @@ struct LocalServer::Body {
     bool habitsRunning = false;
     Accounts accounts;
     WebFiles files;
-    std::map<int, Client> clients;
-    // By channel and player, for clients that have logged in.
-    std::array<std::map<std::string, std::vector<int>>, 3> playerConnections;
-    int lastConnection = 0;
-    std::map<std::string, std::deque<ServerScript>> scripts;
+    Connections connections;
+    Transactions transactions{self, accounts, std::bind_front(&Body::later, this), std::bind_front(&Body::log, this)};
+    Plans plans{self, accounts, std::bind_front(&Body::later, this), std::bind_front(&Body::runPlanned, this)};
+    ServerScripts scripts;
     std::set<std::string> unhandledRequests;
-    double answerDelay = 0;  // seconds; set by a script for the current message
-    bool checkpointScheduled = false;
-    int64_t steadyMillis = 0, lastNow = 0;  // for `steadyNow` if the server uses the game's clock
-    int callDepth = 0;                      // nested calls of `runInTransaction`
-    bool commitFailed = false;              // the database could not be read or written
-    struct Unsent {
-        int connection = 0;
-        Bytes bytes;
-        double delay = 0;
-        std::optional<Channel> broadcastChannel = {};  // set if it goes to all players
-    };
-    std::vector<Unsent> unsent;
+    double answerDelay = 0;                                // seconds; set by a script for the current message
+    int64_t steadyMillis = 0, lastNow = 0;                 // for `steadyNow` if the server uses the game's clock
     std::shared_ptr<int> life = std::make_shared<int>(0);  // callbacks of `later` do nothing after this is gone
     std::map<std::type_index, std::shared_ptr<void>> runtimeStates;
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
-    for (const Json& plan : Json(shared("plans")))  // the form in which older servers saved them
-        scheduleResident(plan["who"].text(), double(plan["at"].integer() - now()) / 1000, plan["what"].text(),
-                         plan["params"]);
-    shared("plans") = Json();
-    for (const std::string& plan : body_->accounts.sharedNames(kPlan)) body_->runWhenDue(plan);
+    body_->plans.restore();
 }
 LocalServer::~LocalServer() { save(); }
 
@@ -717,9 +536,7 @@ void LocalServer::handleHttp(const std::string& method, const std::string& targe
 }
 
 int LocalServer::handleConnect(Channel channel, Send send, std::function<void()> close) {
-    int number = ++body_->lastConnection;
-    body_->clients[number] = {channel, std::move(send), std::move(close)};
-    return number;
+    return body_->connections.add(channel, std::move(send), std::move(close));
 }
 
 void LocalServer::receive(int connection, std::string_view bytes) {
@@ -729,7 +546,7 @@ bool LocalServer::receiveFrame(int connection, std::string_view bytes) { return 
 void LocalServer::handleDisconnect(int connection) { body_->handleDisconnect(connection); }
 
 Json& LocalServer::account(const std::string& accid) {
-    body_->markChanged(accid);
+    body_->transactions.markChanged(accid);
     return body_->accounts.getWithoutTouch(accid);
 }
 const Json& LocalServer::readAccount(const std::string& accid) const { return body_->accounts.readAccount(accid); }
@@ -740,7 +557,7 @@ void LocalServer::deleteAccount(const std::string& accid) { body_->accounts.dele
 
 std::vector<std::string> LocalServer::connectedPlayers(Channel channel) const {
     std::vector<std::string> ids;
-    for (const auto& [accid, connections] : body_->playerConnections[size_t(channel)]) ids.push_back(accid);
+    for (const auto& [accid, connections] : body_->connections.players(channel)) ids.push_back(accid);
     return ids;
 }
 const Ranking& LocalServer::rankedList(const std::string& name) const { return body_->accounts.rankedList(name); }
@@ -766,7 +583,7 @@ bool LocalServer::sendMessage(Channel channel, const std::string& accid, int mes
         body_->notifyResident(accid, messageId, body);
         return isOnline(accid);
     }
-    const std::vector<int> connections = body_->connectionsOf(channel, accid);
+    const std::vector<int> connections = body_->connections.ofPlayer(channel, accid);
     for (int connection : connections) body_->send(connection, messageId, body);
     return !connections.empty();
 }
@@ -775,7 +592,7 @@ void LocalServer::sendMessage(Channel channel, const std::vector<std::string>& a
                               const Json& body) {
     const Bytes frame = body_->frameOf(messageId, body);
     for (const std::string& accid : accids) {
-        for (int connection : body_->connectionsOf(channel, accid)) body_->sendBytes(connection, frame);
+        for (int connection : body_->connections.ofPlayer(channel, accid)) body_->sendBytes(connection, frame);
         if (Resident::byId(accid)) body_->notifyResident(accid, messageId, body);
     }
 }
@@ -787,50 +604,46 @@ void LocalServer::broadcast(Channel channel, int messageId, const Json& body) {
 bool LocalServer::isOnline(const std::string& accid) const {
     if (Resident resident = Resident::byId(accid))
         return resident.isOnline(now()) || body_->self.runtimeState<OnlineAfterMatch>().has(accid, steadyNow());
-    return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
+    return !accid.empty() && !body_->connections.ofPlayer(Channel::game, accid).empty();
 }
 
 void LocalServer::scheduleResident(const std::string& resident, double seconds, const std::string& linkOrMessage,
                                    Json params) {
-    if (Resident::byId(resident)) body_->plan(resident, seconds, linkOrMessage, std::move(params));
+    if (Resident::byId(resident)) body_->plans.add(resident, seconds, linkOrMessage, std::move(params));
 }
 
 void LocalServer::schedule(const std::string& accid, const std::string& link, Json params, double seconds) {
-    body_->plan(accid, seconds, link, params);
-    if (body_->commit() || body_->callDepth > 0) return;
+    body_->plans.add(accid, seconds, link, params);
+    if (body_->transactions.commit() || body_->transactions.isRunning()) return;
     body_->accounts.rollBack();
-    body_->later(kPollSeconds, [=, this] { schedule(accid, link, params, seconds); });
+    body_->later(Plans::kRetrySeconds, [=, this] { schedule(accid, link, params, seconds); });
 }
 
 bool LocalServer::sendToConnection(int connection, int messageId, const std::string& body) {
     body_->sendBytes(connection,
                      std::make_shared<std::string>(writeFrame(messageId, int(Messages::BodyKind::json), body)));
-    return body_->clients.contains(connection);
+    return body_->connections.find(connection);
 }
 
 std::shared_ptr<void>& LocalServer::runtimeStateOf(std::type_index type) { return body_->runtimeStates[type]; }
 
 void LocalServer::script(const std::string& linkOrMessage, ServerScript script) {
-    if (script.times == 0) return;
-    std::deque<ServerScript>& queue = body_->scripts[linkOrMessage];
-    if (!queue.empty() && queue.back().times < 0)
-        queue.pop_back();  // it would never end, so the new script replaces it
-    queue.push_back(std::move(script));
+    body_->scripts.add(linkOrMessage, std::move(script));
 }
 
 void LocalServer::clearScripts() { body_->scripts.clear(); }
 
 void LocalServer::pushToAll(int messageId, const Json& body) {
-    for (int connection : body_->connectionsOf(Channel::game)) body_->send(connection, messageId, body);
+    for (int connection : body_->connections.ofChannel(Channel::game)) body_->send(connection, messageId, body);
 }
 
 void LocalServer::pushBytes(Channel channel, int messageId, int kind, const std::string& body) {
-    for (int connection : body_->connectionsOf(channel))
+    for (int connection : body_->connections.ofChannel(channel))
         body_->sendBytes(connection, std::make_shared<std::string>(writeFrame(messageId, kind, body)));
 }
 
 void LocalServer::disconnectAll(Channel channel) {
-    for (int connection : body_->connectionsOf(channel)) body_->disconnect(connection);
+    for (int connection : body_->connections.ofChannel(channel)) body_->disconnect(connection);
 }
 
 std::vector<std::string> LocalServer::unhandledRequests() const {

@@ -38,11 +38,13 @@
 #include "server/Ranking.h"
 #include "server/WebReply.h"
 
+// The three socket servers. A player's game has a connection to each.
 enum class Channel : int { game, chat, fight };
 
 class LocalServer;
 struct Resident;
 
+// A request that a handler processes: a link, a message, or an action that the server starts on behalf of a player.
 struct Call {
     LocalServer& server;
     std::string link;  // "" for a socket message
@@ -63,10 +65,13 @@ struct Call {
         constexpr int64_t kMost = 1'000'000'000;
         return int(std::clamp(params[name].integer(otherwise), -kMost, kMost));
     }
+    // Sends a message on the connection from which this one came.
     void answer(int messageId, const Json& body);
+    // Sends a message to a player's game.
     void push(const std::string& accid, int messageId, const Json& body);
 };
 
+// Replies of a link: success, a refusal with a text for the player, and the refusal after `isUpToDate` was false.
 Json ok(Json data = Json::object());
 Json refused(int code, const std::string& message);
 Json outOfDate();
@@ -187,7 +192,8 @@ public:
         return *static_cast<T*>(state.get());
     }
 
-    // For tests and play scripts. A link goes by its name, a message by "#id", and any other HTTP request by its path.
+    // For tests and play scripts. `linkOrMessage` is the name of a link, "#id" for a message, or the path of any other
+    // HTTP request.
     void script(const std::string& linkOrMessage, ServerScript script);
     void clearScripts();
     void pushToAll(int messageId, const Json& body);  // to all game connections, even before their login

@@ -14,8 +14,8 @@ constexpr size_t kReadBufferSize = 4 * 1024;
 constexpr size_t kKeptCapacity = 8 * 1024;
 constexpr long kMaxConnections = 6000;     // per address; a whole school may share one
 constexpr size_t kLargestQueue = 8 << 20;  // bytes that may wait for one client; with more, it is disconnected
-// Bytes that may wait for all clients of an address together. If there are more, each of its clients for which more than
-// `kLargestQueueUnderLoad` wait is disconnected.
+// Limit for the bytes that wait for all clients of an address together. Above it, a client of this address is
+// disconnected if more than `kLargestQueueUnderLoad` bytes wait for it.
 constexpr size_t kMaxQueuedByAddress = 64 << 20, kLargestQueueUnderLoad = 256 << 10;
 constexpr std::chrono::minutes kLongestSilence{2};      // every game sends heartbeats more often
 constexpr std::chrono::seconds kClientReadTimeout{10};  // without any progress
@@ -124,7 +124,8 @@ private:
                                 });
     }
 
-    // Handles one message each time it is this address's turn. Reads on only after all messages have been handled.
+    // Handles one message each time it is this address's turn. The next bytes are read after all messages have been
+    // handled.
     void handle(size_t size) {
         bridge_.serverQueue.enqueue(peer_, [self = shared_from_this(), size] {
             if (self->bridge_.server->receiveFrame(self->connection_, {self->readBuffer_.data(), size}))

@@ -14,6 +14,7 @@ namespace {
 constexpr int kFirstId = 2'000'000;  // accids of players begin with 1, or are names
 constexpr int64_t kMinuteMillis = 60'000, kMinutesADay = 24 * 60, kChinaOffsetMinutes = 8 * 60;
 
+// Returns a pseudo-random number that depends only on `value`.
 uint64_t mixed(uint64_t value) {
     value += 0x9E3779B97F4A7C15;
     value = (value ^ value >> 30) * 0xBF58476D1CE4E5B9;
@@ -25,7 +26,7 @@ uint64_t hash(std::string_view text) {
     for (unsigned char c : text) sum = mixed(sum ^ c);
     return sum;
 }
-double share(uint64_t dice) { return double(dice >> 11) / double(uint64_t(1) << 53); }  // 0 to 1
+double fraction(uint64_t dice) { return double(dice >> 11) / double(uint64_t(1) << 53); }  // 0 to 1
 
 // --- Online times. A resident comes online a few times a day, most often in the evening.
 
@@ -137,7 +138,7 @@ std::vector<int> placesIn(std::string_view board, Period period, int64_t periodN
     std::vector<std::pair<double, int>> order;
     for (int number = 1; number <= kResidents; ++number) {
         const double luck =
-            share(mixed(hash(board) ^ uint64_t(periodNumber) << 16 ^ uint64_t(period) << 12 ^ uint64_t(number)));
+            fraction(mixed(hash(board) ^ uint64_t(periodNumber) << 16 ^ uint64_t(period) << 12 ^ uint64_t(number)));
         order.emplace_back(std::log(placeOf(number, board)) + (luck - 0.5) * 2 * kMixing[int(period)], number);
     }
     std::sort(order.begin(), order.end());

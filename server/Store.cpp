@@ -18,7 +18,8 @@
 namespace {
 constexpr int kBusyMillis = 2000, kCheckpointBusyMillis = 100;  // while a checkpoint waits, nobody can write
 constexpr int kLongestLog = 1000;                               // pages of 4 KB; a longer log is emptied
-// Such a log can't be emptied, because the disk is slow or another program keeps reading it.
+// If the log becomes longer than this, writes wait for the running checkpoint. If another program keeps reading the
+// log, the checkpoint fails instead.
 constexpr int kMaxBlockedPages = 4 * kLongestLog;
 
 std::unique_ptr<sqlite3, int (*)(sqlite3*)> openDatabase(const std::string& file) {
@@ -64,8 +65,8 @@ public:
 
     Rescue(const std::string& file, Take take) : in_(file, std::ios::binary), take_(std::move(take)) {}
 
-    // The pages of the table contain the records with their names. The index contains all names once more. So names
-    // that are only there belong to lost records.
+    // The pages of the table contain the records with their names. The pages of the index contain all names once more.
+    // So a name that is only in the index belongs to a lost record.
     Store::Lost rescueAll() {
         std::set<Name> names;
         std::string page;
@@ -287,9 +288,9 @@ void Store::advanceCheckpoint() {
     runningCheckpoint_ = std::async(std::launch::async, [this] { return runCheckpoint(); });
 }
 
-// Under constant load, new data arrives during every checkpoint, so the log would never end. If it has become long, the
-// second call empties it: writers wait until the little that is left has been moved. This is not repeated while another
-// program reads the log.
+// Under constant load, new data arrives during every checkpoint, so the log would never become empty. If it has become
+// long, the second call empties it: writers wait until the last few pages have been moved. This is not repeated while
+// another program reads the log.
 Store::CheckpointResult Store::runCheckpoint() const {
     int pages = 0, movedPages = 0;
     const auto checkpoint = [&](int mode) {

@@ -15,7 +15,7 @@ constexpr size_t kLongestName = 120;
 constexpr int kMapSize = 6000;
 
 const std::string kComputerPrefix = "head_icon_";  // pictures of computer players have this before their number
-// PNG files by their names in pictures.svg, such as "portrait-3". tools/drawn.cpp creates them.
+// PNG files by their names in pictures.svg, such as "portrait-3". tools/make_pictures.cpp creates them.
 const std::map<std::string, std::string_view> kDrawings{
 #include "pictures.inc"
 };
@@ -63,7 +63,7 @@ std::string pictureType(const std::string& bytes) {
     return {};
 }
 
-// True if the disk doesn't tell.
+// Returns true if the free space is unknown.
 bool hasRoom(const std::string& folder, uintmax_t bytes) {
     std::error_code ignored;
     FileOwner::makeFolder(folder);
@@ -108,8 +108,8 @@ WebReply WebFiles::fromFile(const std::string& file, const std::string& type) {
     return {.type = type, .file = bytes};
 }
 
-// The resource packs lie in the folder as PACK/GAME_PLATFORM_KIND_N.zip. An .ini file tells the newest N. If it is
-// missing, this finds the highest N.
+// The folder contains the resource packs as PACK/GAME_PLATFORM_KIND_N.zip. An .ini file tells the newest N. If it is
+// missing, this function finds the highest N.
 WebReply WebFiles::pack(const std::string& pack, const std::string& file) {
     std::string folder = packFolder_ + "/" + pack + "/";
     WebReply found = packFolder_.empty()

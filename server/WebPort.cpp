@@ -83,7 +83,8 @@ public:
 
     bool complete() const { return complete_; }
     bool isSlow() const { return std::chrono::steady_clock::now() - startedAt_ > kSlowAfter; }
-    // Returns whether less than one `kPiece` per `kArrivalTimeout` arrives. Even a slow connection manages that.
+    // Returns whether the client sends less than one `kPiece` in each `kArrivalTimeout`. Even a slow connection sends
+    // more.
     bool isTrickling() const {
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - startedAt_;
         return time > kSlowAfter && double(size_) < kPiece * (time / kArrivalTimeout);

@@ -36,7 +36,8 @@ public:
 private:
     friend class WebRequest;
     void startRequest(asio::ip::tcp::socket socket);
-    void enforceLimits(const asio::ip::address& from);  // of this address, which holds more bytes than before
+    // Called when requests from this address hold more bytes than before. Closes requests if a limit is exceeded.
+    void enforceLimits(const asio::ip::address& from);
     // Closes requests, beginning with the oldest, until the address is within the limits.
     void dropOldest(asio::ip::address from);
     void removeFinished(const asio::ip::address& from);
@@ -45,9 +46,9 @@ private:
     FairQueue& serverQueue_;
     Handler handler_;
     struct AddressLoad {
-        std::deque<std::weak_ptr<WebRequest>> arriving =
-            {};            // requests that are still being received, the oldest first
-        size_t bytes = 0;  // memory for request bodies that are not answered yet
+        // Requests that are still being received, the oldest first.
+        std::deque<std::weak_ptr<WebRequest>> arriving = {};
+        size_t bytes = 0;                                      // memory for request bodies that are not answered yet
         std::chrono::steady_clock::time_point lastCheck = {};  // the last search for slow requests
     };
     std::map<asio::ip::address, AddressLoad> addressLoads_;

@@ -170,7 +170,7 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
     }
     std::string action = method == "getLogParameter" ? "checkIsRelease" : method;
     if (!hasAction(action)) {
-        Log::warnOnce("phone " + action, "the phone knows no action " + action);
+        Log::warnOnce("phone " + action, "the phone has no action " + action);
         return false;
     }
     body_->logCall("phone", action, params);
@@ -201,7 +201,8 @@ bool DesktopShell::openURL(const std::string& address) {
 void DesktopShell::script(const std::string& action, PhoneScript script) {
     if (script.times == 0) return;
     std::deque<PhoneScript>& queue = body_->scripts[action];
-    if (!queue.empty() && queue.back().times < 0) queue.pop_back();  // it would never end
+    // a script for all calls would never let the next one begin
+    if (!queue.empty() && queue.back().times < 0) queue.pop_back();
     queue.push_back(std::move(script));
 }
 

@@ -14,7 +14,7 @@ public:
         std::string accid, token, nickname;
         bool visitor = false;
         double money = 0;  // play money in yuan, granted up to `month`
-        int month = 0;     // counted from the year 0; 0: nothing granted yet
+        int month = 0;     // month number since the year 0; 0: nothing granted yet
     };
     static constexpr int kMonthlyMoney = 100;  // yuan that each account is granted per month
 
@@ -35,8 +35,9 @@ public:
     const Json& settings() const { return settings_; }
     void changeSettings(const Json& settings);  // changes only the settings that are given
     void save();
-    // Payments that the server has not confirmed yet: {accid, id, params, paid, away}. `keepOrder` takes `paid` from
-    // the buyer's play money. `endOrder` returns it if the server has refused the payment.
+    // Payments that the server has not confirmed yet: {accid, id, params, paid, away}. `away`: made on another server
+    // than the game's own. `keepOrder` takes `paid` from the buyer's play money. `endOrder` returns it if the server
+    // has refused the payment.
     const Json& orders() const { return orders_; }
     void keepOrder(const Json& order);
     void endOrder(const Json& order, bool refused);

@@ -26,9 +26,9 @@ struct PhoneAction {
     bool opensOtherApp = false;  // the game is in the background meanwhile
     // Answers without asking the player. Returns an absent value if that isn't possible now.
     std::function<Json(Body&, const Json& params)> immediateAnswer;
-    // Does what a success means, and answers. Without it, the answer is `success`.
+    // Runs the action after the player has agreed, and answers. Without it, the answer is `success`.
     std::function<void(Body&, const Json& params, JsonCallback)> perform;
-    // Asks the player, in a window. Then it answers itself or calls `succeed`.
+    // Only in a window: asks the player. Then answers, or calls `succeed`, which runs `perform`.
     std::function<void(Body&, const Json& params, JsonCallback, std::function<void()> succeed)> ask;
 };
 
@@ -181,8 +181,8 @@ const std::string kPhotos = "读取照片", kRecording = "录音";
 PhoneAction permission() {
     PhoneAction permission{.success = {{"grant", true}}, .refusal = {{"grant", false}}};
     permission.ask = [](Body& phone, const Json& params, JsonCallback answer, std::function<void()>) {
-        const bool records = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
-        answer({{"grant", phone.granted.contains(records ? kRecording : kPhotos)}});
+        const bool needsMicrophone = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
+        answer({{"grant", phone.granted.contains(needsMicrophone ? kRecording : kPhotos)}});
     };
     return permission;
 }
@@ -311,8 +311,8 @@ void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> do
     }
     ids.erase(ids.begin(), ids.begin() + int(from));
     names.erase(names.begin(), names.begin() + int(from));
-    const bool more = ids.size() > kAccountsPerPage;
-    if (more) {
+    const bool hasNextPage = ids.size() > kAccountsPerPage;
+    if (hasNextPage) {
         names.resize(kAccountsPerPage);
         names.emplace_back("更多账号");
     }
@@ -324,7 +324,7 @@ void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> do
         done(true);
     };
     phone.pages.showChoices("选择账号", "", names, [=, &phone, newAccount = int(names.size()) - 1](int choice) {
-        if (more && choice == int(kAccountsPerPage)) return chooseAccount(phone, from + kAccountsPerPage, done);
+        if (hasNextPage && choice == int(kAccountsPerPage)) return chooseAccount(phone, from + kAccountsPerPage, done);
         if (choice == newAccount)
             return phone.pages.showChoices("新账号", "新账号从头开始玩，原来的账号会留着。", {"返回", "开始"},
                                            createAccount);
@@ -360,7 +360,7 @@ PhoneAction backKey() {
     return back;
 }
 
-// An action that always succeeds and calls `run`.
+// Returns an action that calls `run` and answers `success`.
 PhoneAction simpleAction(std::function<void(Body&, const Json& params)> run, Json success = Json::object()) {
     PhoneAction action{.success = success};
     action.perform = [=](Body& phone, const Json& params, JsonCallback answer) {
@@ -425,7 +425,7 @@ std::map<std::string, PhoneAction> allActions() {
         simpleAction([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
     all["changeVipState"] = simpleAction(
         [](Body& phone, const Json& p) { phone.offersVip = p["showVipEntrance"].flag() && !p["isVip"].flag(); });
-    // The server lets an invited friend come.
+    // Once a day, the server lets a resident accept a shared invitation.
     all["share"] = simpleAction([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
     all["share"].ask = [](Body& phone, const Json& card, JsonCallback answer, std::function<void()> succeed) {
         phone.pages.showChoices("分享", shareText(card) + "\n（不会真的发到微信或QQ）", {"发给好友", "取消"},

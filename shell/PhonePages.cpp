@@ -57,7 +57,7 @@ void fillAd(Node& page, const Ad& ad) {
     write(page, "line", ad.line);
 }
 
-// Shows one setting and adds its change to `changed`. The player hears a change of the sounds at once.
+// Shows one setting and adds its change to `changed`. Sound settings take effect at once.
 void showSwitch(Node& row, const Switch& option, const Json& settings, const std::shared_ptr<Json>& changed,
                 const std::string& music) {
     write(row, "label", option.label);

@@ -15,11 +15,11 @@ inline constexpr double kReplyTimeoutSeconds = kRequestTimeoutSeconds + 5;
 class PhoneShell {
 public:
     virtual ~PhoneShell() = default;
-    virtual Platform platform() const = 0;  // data, never #ifdef
+    virtual Platform platform() const = 0;  // chosen when the game starts, so there is no #ifdef for it
 
-    // Starts a request or an action. Returns false if the phone doesn't accept it; then no reply comes. Otherwise,
-    // `reply` is called once, on a later tick, also after a failure. If the envelope has `isRemove` false, `reply` may
-    // be called any number of times.
+    // Starts a request or an action. Returns false if the phone doesn't accept it, and then never calls `reply`.
+    // Otherwise, `reply` is called once, on a later tick, also after a failure. If the envelope has `isRemove` false,
+    // `reply` may be called any number of times.
     virtual bool postMessage(const std::string& envelope, std::function<void(const std::string& reply)> reply) = 0;
     // Reports an event for analytics.
     virtual void uploadDot(const std::string& entryId, const std::string& entryType, const std::string& actId,

@@ -28,7 +28,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr const char* kLocalSettings = "local.json";  // of a developer, in the folder with the saved games
+constexpr const char* kLocalSettings = "local.json";  // a developer's settings (see Game.h)
 
 // Resets what an earlier game in this process has left.
 void resetGlobals() {
@@ -82,7 +82,7 @@ std::string findWrongSums(App& app) {
                                               {"waking stones", PD::packet.awaken, TM::ID_AWAKEN}})
             compare(what, shown, account["bag"][std::to_string(id)]);
         Json bag = account["bag"];
-        constexpr int64_t kRemovalSeconds = 2;  // that an expired item may stay in the bag
+        constexpr int64_t kRemovalSeconds = 2;  // time that an expired item may stay in the bag
         std::set<std::string> expiring;         // not compared
         for (const Json& item : account["timedItems"]) {
             const int64_t secondsLeft = item["limit"].integer() - PD::getServerTime_Sec();

@@ -29,8 +29,8 @@ constexpr const char* kHelp = R"(./run                        play the game in a
   --player NAME              play as a second player on this computer, with an account and settings of their own
   --play FILE|-              play a script, or the commands that you type, with a temporary account; "help" lists them
   --headless                 with --play: play without a window, faster than real time
-  --second-taps SECONDS      with --play: print what a second tap by mistake, so long after each tap, would cost
-  --monkey SECONDS           play with random input for so long in game time, without a window
+  --second-taps SECONDS      with --play: print what an accidental second tap, SECONDS after each tap, would cost
+  --monkey SECONDS           play with random input for SECONDS of game time, without a window
   --seed N                   the seed of all random numbers; only without a window
 Without a display, ./run plays a demo and saves screenshots of it.
 )";
@@ -158,7 +158,7 @@ int playScript(App& app, const std::string& file, std::optional<double> secondTa
     return secondTapTest && secondTapTest->found() ? 1 : status;
 }
 
-// --- The monkey plays in a process of its own, so that its last lines can be printed even after a crash.
+// --- The monkey plays in a separate process, so that its last lines can be printed even after a crash.
 
 constexpr std::string_view kSeedLine = "# seed ";
 
@@ -217,7 +217,7 @@ int watchMonkey(const Options& options) {
     return 1;
 }
 
-// Null without a display.
+// Returns null if there is no display.
 std::unique_ptr<App> openWindow(const AppOptions& options) {
     if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return nullptr;
     try {

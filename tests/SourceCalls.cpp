@@ -19,7 +19,7 @@ public:
         while (at_ < text_.size()) step();
         while (!open_.empty()) close();
         for (SourceCall& call : done_) {
-            std::erase_if(call.literals, [&](const auto& literal) { return excused_.contains(literal.line); });
+            std::erase_if(call.literals, [&](const auto& literal) { return ignoredLines_.contains(literal.line); });
         }
         return std::move(done_);
     }
@@ -61,7 +61,7 @@ private:
     }
     void comment() {
         size_t end = std::min(text_.find('\n', at_), text_.size());
-        if (text_.substr(at_, end - at_).find(kMayBeAbsent) != std::string_view::npos) excused_.insert(line_);
+        if (text_.substr(at_, end - at_).find(kMayBeAbsent) != std::string_view::npos) ignoredLines_.insert(line_);
         at_ = end;
     }
     void character() {
@@ -141,11 +141,11 @@ private:
     std::string_view text_;
     size_t at_ = 0;
     int line_ = 1;
-    char before_ = ' ';  // the last character that is not a blank
-    bool afterArray_ = false;
+    char before_ = ' ';        // the last character that is not a blank
+    bool afterArray_ = false;  // the last "=" belongs to an array or a container
     std::vector<Bracket> open_;
     std::vector<SourceCall> done_;
-    std::set<int> excused_;
+    std::set<int> ignoredLines_;
 };
 }  // namespace
 

@@ -63,7 +63,6 @@ TEST_F(Abuse, LimitsAndCleansNames) {
         ask("modifyUserInfo", {{"nickname", longName + "y"}, {"newProvince", longName}, {"newCity", longName}})["code"],
         0);
     EXPECT_LT(account()["user"].dump().size(), 1000u);
-    account()["wallet"];
     account().ensure("wallet").set("diamonds", 10'000);
     game.send(Messages::FAMILY_CREATE, {{"familyName", "<font>"}, {"styles", Json::object()}});
     EXPECT_EQ(server.sharedRecord("family " + account()["familyId"].text())["name"], "＜font＞");
@@ -257,7 +256,8 @@ TEST_F(Abuse, KeepsMessagesForAFriendWhoIsOffline) {
     }
 }
 
-// The game identifies messages by sender and second. The text must not look like one of the gift messages.
+// The game identifies a message by its sender and second. After many gift messages at once, a later message must not
+// get the time of one of them.
 TEST_F(Abuse, GivesEachMessageItsOwnTime) {
     Client writer(server, Channel::chat, "writer");
     ask("userInfo", {}, "away");

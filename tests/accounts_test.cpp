@@ -9,6 +9,7 @@
 #include <csignal>
 #include <thread>
 
+#include "native/Messages.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/RateLimits.h"
 #include "server/Players.h"
@@ -29,7 +30,7 @@ int64_t countOf(const LocalServer& server, const std::string& accid = "a") {
 int closedWeeks = 0;
 const OnSharedPeriodEnd countWeek("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
 Feature rateLimitedLink("accounts_test", [](Handlers& on) {
-    on.link("test_pace", [](Call& call) { return ok({{"heard", withinRateLimit(call, "test", 1, 10'000)}}); });
+    on.link("test_pace", [](Call& call) { return ok({{"allowed", withinRateLimit(call, "test", 1, 10'000)}}); });
 });
 
 // Runs an SQL command on the file, as a backup or a viewer would.
@@ -185,11 +186,12 @@ TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
     std::string bytes;
     ASSERT_TRUE(readFile(file, bytes));
     std::filesystem::resize_file(file, 0);
-    EXPECT_EQ(link(server, "test_count", {}, identity("c"))["code"], 500);
+    EXPECT_EQ(link(server, "test_count", {}, identity("c"))["code"], ReplyCode::serverError);
     b.logIn("b");
-    EXPECT_EQ(b.heard.back().second["code"], 500);
-    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 500);
-    EXPECT_EQ(link(server, "test_read")["code"], 500);  // the server can't restore the accounts of the failed call yet
+    EXPECT_EQ(b.heard.back().second["code"], ReplyCode::serverError);
+    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], ReplyCode::serverError);
+    EXPECT_EQ(link(server, "test_read")["code"],
+              ReplyCode::serverError);  // the server can't restore the accounts of the failed call yet
     std::ofstream(file, std::ios::binary) << bytes;
     clearCache();
     EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 0);
@@ -474,7 +476,7 @@ TEST(Accounts, SurvivesAClockThatIsSetBack) {
     constexpr int64_t kDay = 24 * 3600'000, kWeek = 7 * kDay;
     Ground ground;
     LocalServer server(ground.options());
-    const auto isAllowed = [&] { return link(server, "test_pace")["data"]["heard"].flag(); };
+    const auto isAllowed = [&] { return link(server, "test_pace")["data"]["allowed"].flag(); };
     EXPECT_TRUE(isAllowed());
     EXPECT_FALSE(isAllowed());
     ground.now -= kDay;

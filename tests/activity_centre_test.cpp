@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
@@ -124,7 +125,7 @@ TEST_F(ActivityCentre, KeepsTheOpenTabInViewWhenTheTabsAreRebuilt) {
 
 TEST_F(ActivityCentre, RemovesTheTabsOfEndedActivities) {
     runActivities({ActKind::costDaily, ActKind::costAll});
-    scriptReply("cumulative_recharge_page", {{"code", -4001}, {"message", "活动已结束"}});
+    scriptReply("cumulative_recharge_page", {{"code", ReplyCode::eventOver}, {"message", "活动已结束"}});
     open();
     driver.wait(2);  // after the first page, the next one opens, whose activity has ended, too
     EXPECT_EQ(tabTitles().size(), 2u);
@@ -224,8 +225,8 @@ TEST_F(ActivityCentre, ListsThePlayersOwnEventFirstUntilItEnds) {
                                     }),
               1);
     closeRewards();
-    scriptReply("activityzx_task", {{"code", -4001}, {"message", "活动已结束"}});
-    scriptReply("activityzx_exchange", {{"code", -4001}, {"message", "活动已结束"}});
+    scriptReply("activityzx_task", {{"code", ReplyCode::eventOver}, {"message", "活动已结束"}});
+    scriptReply("activityzx_exchange", {{"code", ReplyCode::eventOver}, {"message", "活动已结束"}});
     tap("TimeActivityPanel/tab_1");
     driver.wait(2);
     EXPECT_EQ(tabTitles().size(), 3u);

@@ -120,10 +120,13 @@ TEST_F(Award, CreditsOnceAndCallsBackAfterThePopups) {
 }
 
 TEST_F(Award, CallsBackAtOnceWithNothingToShow) {
-    std::string calls;
-    AM::showCommonAward(Json::parse(R"({"gold": 0, "prop": [{"id": 404, "num": 1}]})"),
-                        {.callback = [&] { calls += "closed "; }, .allEndCallback = [&] { calls += "end "; }});
-    EXPECT_EQ(calls, "closed end ");
+    for (const int frame : {RewardMg::grid, RewardMg::stage}) {
+        std::string calls;
+        AM::showCommonAward(
+            Json::parse(R"({"gold": 0, "prop": [{"id": 404, "num": 1}]})"),
+            {.callback = [&] { calls += "closed "; }, .allEndCallback = [&] { calls += "end "; }, .frame = frame});
+        EXPECT_EQ(calls, "closed end ") << "frame " << frame;
+    }
 }
 
 TEST_F(Award, DoublesOnlyTheAmountsInThePopup) {

@@ -1,4 +1,5 @@
-// Banners about gifts and about players who come online: one of a kind at a time, and none over a control.
+// Tests the banners about gifts and about players who come online. Only one of each kind plays at a time, and none
+// covers a control.
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
 #include "src/base/hub/TagMg.h"
@@ -9,8 +10,8 @@
 #include "tests/logged_in.h"
 
 namespace {
-// gifts with an effect, with a banner, and with both
 constexpr int kGiftTag = 10001, kOnlineTag = 10002;  // of the banners, as in Notice.cpp
+// gifts with an effect, with a banner, and with both
 constexpr int kEffectGift = 40001, kBannerGift = 40014, kBannerAndEffectGift = 40101;
 
 class Banners : public LoggedIn {

@@ -41,7 +41,7 @@ TEST_F(BlackHole, CountsToFortyPlayersAndOpensTheMatch) {
         ASSERT_LT(driver.text("DevourRoomInfoPanel/time"), "00:20");
     }
     EXPECT_EQ(previous, 40);
-    EXPECT_THAT(train, testing::Not(testing::HasSubstr("hall/head_yuan"))) << "somebody has no face";
+    EXPECT_THAT(train, testing::Not(testing::HasSubstr("hall/head_yuan"))) << "a player has no avatar";
     EXPECT_EQ(PM.fightMode, fightMode_devour);
     EXPECT_EQ(PD::userList.size(), 40);
 }
@@ -76,7 +76,7 @@ TEST_F(BlackHole, LobbyShowsTheCurrentSeason) {
 
 TEST_F(BlackHole, OpensAMatchThatWasCreatedDespiteACancel) {
     playAll({"tap DevourPanel/btn_start", "wait 1", "tap btn_cancel", "wait 0.5", "expect no DevourRoomInfoPanel"});
-    EXPECT_EQ(PD::user.matchstate, 1);
+    EXPECT_EQ(PD::user.matchstate, PD::MatchState::idle);
     tell(Messages::CreateRoom, room());
     driver.wait(0.2);
     EXPECT_EQ(house.state(), "skip");
@@ -118,7 +118,7 @@ TEST_F(BlackHole, OtherLobbiesStopWaitingAfterACancelOrALostSearch) {
     tap("DevourPanel/btn_close");
     for (const std::string lobby : {"TowerPanel", "GroupPanel"}) {
         for (const bool isSearchLost : {false, true}) {
-            SCOPED_TRACE(lobby + (isSearchLost ? " forgotten" : " called off"));
+            SCOPED_TRACE(lobby + (isSearchLost ? " lost" : " cancelled"));
             EXPECT_EQ(play("open " + lobby + " {}"), "");
             driver.wait(1);
             tap(lobby + "/btn_start");
@@ -134,7 +134,7 @@ TEST_F(BlackHole, OtherLobbiesStopWaitingAfterACancelOrALostSearch) {
             }
             EXPECT_FALSE(driver.shown(lobby + "/matching"));
             EXPECT_TRUE(driver.shown(lobby + "/btn_start"));
-            EXPECT_EQ(PD::user.matchstate, 1);
+            EXPECT_EQ(PD::user.matchstate, PD::MatchState::idle);
             tap(lobby + "/btn_close");
             driver.wait(0.5);
         }
@@ -200,7 +200,7 @@ TEST_F(BlackHole, ListsAvailableFriendsFirst) {
     EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"7\""));
 }
 
-// Also if the player accepts while the lobby is still loading. No second lobby opens.
+// The player may accept while the lobby is still loading. No second lobby opens.
 TEST_F(BlackHole, OpensTheTeamRoomOnceForAnInvitation) {
     for (const bool isLoading : {false, true}) {
         if (isLoading)

@@ -1,4 +1,4 @@
-// Tests the rank boards, the friends' list, invited friends, and small screens.
+// Tests the rank boards, the friends' list, and some simple screens.
 
 #include <gmock/gmock.h>
 
@@ -160,7 +160,8 @@ TEST(BoardRows, FormatsTheValueOfEachBoard) {
         EXPECT_EQ(Ranks::Row(Ranks::boardOf(test.board), Json::parse(test.row)).value, test.value) << test.row;
 }
 
-TEST_F(Boards, ReplacesASeasonByTheDay) {
+// Only the families' board has seasons. The window can't open with one, either.
+TEST_F(Boards, ResetsASeasonToTheDay) {
     open("RankPanel", {{"board", int(Ranks::Family)}, {"period", int(Ranks::CurSeason)}});
     EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("DAILY")));
     driver.tap("tab5");
@@ -227,7 +228,7 @@ TEST_F(FriendsPanelTest, TheReturnKeyStartsTheSearch) {
     EXPECT_THAT(search("3"), ElementsAre(HasSubstr("\"invite_code\":\"123\"")));
 }
 
-// Also if another window has changed it, such as a profile above the list.
+// The list also updates if another window has changed it, such as a profile above the list.
 TEST_F(FriendsPanelTest, UpdatesWhenAPlayerIsFollowedOrUnfollowed) {
     auto rowCount = [this] {
         driver.wait(1);
@@ -245,9 +246,9 @@ TEST_F(FriendsPanelTest, UpdatesWhenAPlayerIsFollowedOrUnfollowed) {
     EXPECT_EQ(rowCount(), 3);
 }
 
-class SmallScreens : public PanelTest {};
+class SimpleScreens : public PanelTest {};
 
-TEST_F(SmallScreens, CountsInvitedFriendsAndRewardsThemOnce) {
+TEST_F(SimpleScreens, CountsInvitedFriendsAndRewardsThemOnce) {
     constexpr int kDay = 86'400;
     for (int day = 0; day < 5; ++day) {
         for (int time : {1, 2})
@@ -270,7 +271,7 @@ TEST_F(SmallScreens, CountsInvitedFriendsAndRewardsThemOnce) {
     EXPECT_LE(std::ranges::count_if(mails, [](const Json& mail) { return mail["title"] == "邀请好友奖励"; }), 1);
 }
 
-TEST_F(SmallScreens, TheServerRefusesAnAvatarThatIsNotOwned) {
+TEST_F(SimpleScreens, TheServerRefusesAnAvatarThatIsNotOwned) {
     const std::string before = PD::user.headUrl;
     SocketClient::sendData({.key = Messages::ChangeUserParams,
                             .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}},
@@ -281,7 +282,7 @@ TEST_F(SmallScreens, TheServerRefusesAnAvatarThatIsNotOwned) {
     EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
 }
 
-TEST_F(SmallScreens, ClosingWhileLoadingRemovesTheOverlay) {
+TEST_F(SimpleScreens, ClosingWhileLoadingRemovesTheOverlay) {
     for (const char* panel : {"RankPanel", "FriendsPanel"}) {
         for (const char* link : {"meili_shouhu_rank", "friendAttentionList", "friendFansList"}) answer(link, ok(), 1);
         Panels::open(panel, {{"tab", 1}});
@@ -292,7 +293,7 @@ TEST_F(SmallScreens, ClosingWhileLoadingRemovesTheOverlay) {
     }
 }
 
-TEST_F(SmallScreens, ShowsWhyLoadingHasFailed) {
+TEST_F(SimpleScreens, ShowsWhyLoadingHasFailed) {
     const struct {
         const char* panel;
         Json para;
@@ -326,7 +327,7 @@ TEST_F(SmallScreens, ShowsWhyLoadingHasFailed) {
     EXPECT_FALSE(driver.shown("InvitePanel"));
 }
 
-TEST_F(SmallScreens, OnlyAGameOpensTheStore) {
+TEST_F(SimpleScreens, OnlyAGameOpensTheStore) {
     PD::setMoreGameData(Json::parse(R"({"show_status":"1","games":[{"name":"a","icon":")" + SET::host +
                                     R"(/avatar/2.png","url":"http://a","show_type":2}]})"));
     open("MoreGamePanel");
@@ -347,7 +348,7 @@ TEST_F(SmallScreens, OnlyAGameOpensTheStore) {
 }
 
 // A late answer to the system's own question doesn't close the reminder.
-TEST_F(SmallScreens, TheTrackingReminderStaysUntilItIsAnswered) {
+TEST_F(SimpleScreens, TheTrackingReminderStaysUntilItIsAnswered) {
     open("trackingHintPanel");
     Events::dispatch(TM::UPDATE_TRACK_STATUS);
     driver.wait(0.5);

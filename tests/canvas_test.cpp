@@ -39,12 +39,12 @@ bool near(uint32_t a, uint32_t b, int tolerance = 2) {
 }
 
 // Returns a picture with a red left half, a green right half and a blue lowest row.
-FrameRef flag(int wide = 20, int high = 20) {
-    Pixels pixels(wide, high);
-    for (int y = 0; y < high; ++y) {
-        for (int x = 0; x < wide; ++x) pixels.row(y)[x] = y == high - 1 ? kBlue : x < wide / 2 ? kRed : kGreen;
+FrameRef flag(int width = 20, int height = 20) {
+    Pixels pixels(width, height);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) pixels.row(y)[x] = y == height - 1 ? kBlue : x < width / 2 ? kRed : kGreen;
     }
-    return Atlas::put(pixels, {double(wide), double(high)});
+    return Atlas::put(pixels, {double(width), double(height)});
 }
 
 Transform rotated(double degrees, Vec2 position) {
@@ -181,9 +181,9 @@ TEST(Canvas, SlicesMeetAtEveryScale) {
     Pixels white(12, 12);
     std::fill(white.data.begin(), white.data.end(), 0xFFFFFFFF);
     FrameRef frame = Atlas::put(white, {12, 12});
-    for (int wide = 700; wide < 2000; wide += 13) {
-        Stage::setFrame(wide, wide / 2);
-        double scale = Stage::pixelsPerPoint(), start = 1 + wide % 7 * 0.15;
+    for (int width = 700; width < 2000; width += 13) {
+        Stage::setFrame(width, width / 2);
+        double scale = Stage::pixelsPerPoint(), start = 1 + width % 7 * 0.15;
         Screen screen;
         screen.setState({1, 0, 0, 1, start, start}, {0, 0, kSide, kSide}, 0.5);
         screen.canvas.sliced(*frame, {0, 0, 24, 24}, {4, 4, 4, 4});
@@ -193,7 +193,7 @@ TEST(Canvas, SlicesMeetAtEveryScale) {
         for (int x = left; x < right; ++x) {
             for (int y = top; y < bottom; ++y) wrongPixels += shown.row(y)[x] != shown.row(top)[left];
         }
-        EXPECT_EQ(wrongPixels, 0) << wide;
+        EXPECT_EQ(wrongPixels, 0) << width;
     }
     Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
@@ -308,8 +308,8 @@ TEST(Canvas, AppliesOpacityTintGreyAndAdditiveLight) {
 TEST(Atlas, ReusesOnlyFreePlaces) {
     Atlas::reset();
     std::vector<FrameRef> held;
-    auto addPicture = [](uint32_t color, int wide, int high) {
-        Pixels pixels(wide, high);
+    auto addPicture = [](uint32_t color, int width, int height) {
+        Pixels pixels(width, height);
         std::fill(pixels.data.begin(), pixels.data.end(), color);
         return Atlas::put(pixels, {1, 1});
     };

@@ -1,5 +1,5 @@
-// The carnival: exchanges are paid and granted once, orders travel in game time, the ranking is paid when a month's
-// points have ended, and addresses stay private.
+// Tests the carnival: exchanges are paid and granted once, orders travel in game time, the ranking is paid when a
+// month's points have ended, and addresses stay private.
 #include "engine/base/Log.h"
 #include "engine/io/Storage.h"
 #include "server/Economy.h"
@@ -389,7 +389,7 @@ TEST_F(CarnivalTest, CountsOnlyAcceptedWishes) {
 
 TEST_F(CarnivalTest, ClosesRankingAndTasksWhenThePointsHaveEnded) {
     open(1);
-    EXPECT_TRUE(driver.shown("Button_tab_5/Image_redPoint"));  // there are wishes left
+    EXPECT_TRUE(driver.shown("Button_tab_5/Image_redPoint"));  // the player has wishes left
     change([](Json& account) { account.ensure("carnival").set("phase", 2); });
     Events::dispatch(TM::NEW_DAY);
     driver.wait(1);

@@ -32,7 +32,7 @@ namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 
-const std::string kSentMessage = "chat " + std::to_string(Messages::SendChatMsg);  // as `sent` counts it
+const std::string kSentMessage = "chat " + std::to_string(Messages::SendChatMsg);  // its key in the result of `sent`
 const std::string kBugle = std::to_string(ItemId::bugle);
 
 class ChatWindow : public LoggedIn {
@@ -889,7 +889,7 @@ TEST_F(ChatMoney, PaidEnvelopeIsSentOnce) {
     }
 }
 
-// Also if the player taps the field while the window is still moving in.
+// The player may tap the field while the window is still moving in.
 TEST_F(ChatMoney, AmountsOpenBelowTheirField) {
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);
@@ -934,7 +934,7 @@ TEST_F(ChatMoney, OneEnvelopeADayIsFree) {
     EXPECT_THAT(driver.text("SendRedEnvelope"), HasSubstr("今日剩余"));
     EXPECT_EQ(driver.text("SendRedEnvelope/free/left"), "1");
     house.sent();
-    EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");  // the field begins with the least number of shares
+    EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");  // the field initially has the minimum number of shares
     driver.tap("SendRedEnvelope/sendBtn");
     driver.wait(1);
     EXPECT_EQ(sent()["link vvip_red_package"], 1);

@@ -94,7 +94,7 @@ private:
     // Returns the direction in which the loop leaves a cell.
     Dir loopDirection(int cell) const {
         const int block = blockOf(cell), at = cell - block;
-        auto turn = [&](Dir out, Dir on) { return branches_.contains({block, out}) ? out : on; };
+        auto turn = [&](Dir branch, Dir next) { return branches_.contains({block, branch}) ? branch : next; };
         if (at == 0) return turn(Dir::down, Dir::right);
         if (at == 1) return turn(Dir::right, Dir::up);
         return at == map_.columns ? turn(Dir::left, Dir::down) : turn(Dir::up, Dir::left);
@@ -711,14 +711,15 @@ TEST_F(Classic, TheServerChecksStagesAndScores) {
     auto run = [&](int score) { return Json{{"stage", 1}, {"gameId", id}, {"score", score}, {"time", 9}}; };
     EXPECT_EQ(request("classic_stage_reward", run(97))["code"].integer(), notDue);  // too fast
     driver.wait(20);
-    for (const Case& one :
+    for (const Case& testCase :
          std::initializer_list<Case>{{"classic_stage_reward", run(9), notDue},
                                      {"classic_settle", run(9), notDue},  // the stage isn't passed yet
                                      {"classic_stage_reward", run(10), granted},
                                      {"classic_stage_reward", run(10), notDue},  // pays only once
                                      {"classic_settle", run(44), granted},
                                      {"classic_settle", run(60), runEnded}})
-        EXPECT_EQ(request(one.link, one.params)["code"].integer(), one.code) << one.link << " " << one.params.dump();
+        EXPECT_EQ(request(testCase.link, testCase.params)["code"].integer(), testCase.code)
+            << testCase.link << " " << testCase.params.dump();
     EXPECT_EQ(classicRecord()["stages"]["1"]["best"].integer(), 44);
     const Json again = request("classic_start", {{"stage", 1}})["data"];
     EXPECT_EQ(again["curPower"].integer(), 95);  // a stage that was passed costs nothing
@@ -734,7 +735,7 @@ TEST_F(Classic, TheServerChecksStagesAndScores) {
 // In the next two tests, the first reports of a pass get no reply.
 TEST_F(Classic, APassReportedFromTheHallUnlocksTheNextStage) {
     passWithoutReply(ServerScript::Action::drop);
-    tap("btn_next");  // which is still locked on the server
+    tap("btn_next");  // the next stage is still locked on the server
     driver.wait(1);
     EXPECT_TRUE(driver.shown("FourSuccessPanel"));
     tap("FourSuccessPanel/btn_back");

@@ -146,9 +146,11 @@ private:
                 text.find(' ') != text.npos)
                 continue;
             if (isLayout(call, literal)) {
-                expect(Layouts::exists(text), layout = &literal, "layout");
+                layout = &literal;
+                expect(Layouts::exists(text), layout, "layout");
             } else if (text.starts_with("spine/")) {
-                expect(Skeleton::exists(text) || Pictures::exists(text), animation = &literal, "animation");
+                animation = &literal;
+                expect(Skeleton::exists(text) || Pictures::exists(text), animation, "animation");
             } else if (text.ends_with(".png") || text.ends_with(".jpg")) {
                 expect(Pictures::exists(text), &literal, "picture");
             } else if (text.ends_with(".mp3")) {
@@ -275,8 +277,8 @@ public:
 
 private:
     // Functions whose first argument is the name of a field that they read.
-    inline static const std::set<std::string> kReaders{"config", "costOf", "field", "figures",
-                                                       "has",    "ladder", "number"};
+    inline static const std::set<std::string> kReaders{"config", "costOf", "field", "has",
+                                                       "ladder", "number", "rules", "setting"};
     // Fields that are read but not written in this project.
     inline static const std::set<std::string> kFromElsewhere{
         // from other servers, the app store, or a phone's own arena
@@ -352,7 +354,7 @@ bool isBackdrop(const Node& node) {
 
 // Finds backgrounds that end between the edge of the design and the edge of a wider or higher screen.
 void findCutShort(Node& parent, const std::string& path, std::vector<std::string>& found) {
-    constexpr double kBeyond = 100;  // less is only an ornament at the edge
+    constexpr double kBeyond = 100;  // a node that ends nearer to the design is no background
     const Size gap = Stage::gap();
     for (const Ref<Node>& child : parent.contentNode()->children()) {
         const std::string name = path + "/" + child->name();
@@ -439,15 +441,15 @@ TEST_F(Content, AllEmojiHaveDrawings) {
                 missing.insert(file + " shows " + std::string(grapheme.text));
         }
     }
-    EXPECT_THAT(missing, testing::IsEmpty()) << "res/pictures/signs.svg draws them";
+    EXPECT_THAT(missing, testing::IsEmpty()) << "Draw the missing emoji in res/pictures/signs.svg.";
 }
 
 TEST_F(Content, AllNamesInTheCodeExist) {
     NameCheck check;
     for (const auto& [file, text] : filesIn({"src"})) check.add(file, text);
     check.run();
-    EXPECT_EQ(joined(check.wrong), "");
-    EXPECT_EQ(joined(check.unusedFunctions()), "");
+    EXPECT_EQ(joined(check.wrong), "") << "If a name may be missing, end its line with the comment \"may be absent\".";
+    EXPECT_EQ(joined(check.unusedFunctions()), "") << "Does the code now use other functions instead?";
 }
 
 // A misspelt field reads as nothing, so the mistake is easily overlooked.
@@ -457,7 +459,7 @@ TEST(ContentOfTheSources, ReadsAndWritesTheSameFields) {
         check.add(file, text);
     for (const auto& [file, text] : filesIn({"res", "server"}, {".json", ".xml"})) check.addContent(text);
     EXPECT_EQ(joined(check.wrong()), "");
-    EXPECT_EQ(joined(check.unusedFunctions()), "");
+    EXPECT_EQ(joined(check.unusedFunctions()), "") << "Does the code now use other functions instead?";
 }
 
 // Checks the table of folders and the layers in docs/architecture.md. src/Game.cpp and src/main.cpp may include all
@@ -544,6 +546,7 @@ TEST(ContentOfTheSources, HasNoIncludeCycles) {
     const std::set<std::string> allowedCycles[] = {
         {"Action", "Events", "Loop", "Node", "NodeRuntime", "Sound", "Stage", "Touch", "TouchPart"},
         {"Challenge", "Challenges", "Field"},
+        {"Connections", "LocalServer", "NumberedReplies", "Plans", "ServerScripts", "Transactions"},
         {"Bag", "IdempotentRequest", "Machine", "MainAssistCountdowns", "VipInfo"},
         {"BaseGame", "DialogPanel", "KeyNavigation"},
         {"Entrances", "FamilyEvent", "HallPanel", "Locks", "Modes", "PopQueue", "Refresh", "ReviveCards", "HallSnake"},
@@ -632,7 +635,7 @@ TEST_F(Content, ServerAnswersAllLinks) {
     LocalServer server(ground.options());
     const Json table = Files::readJson("tables/links.json");
     for (const auto& [name, row] : table["links"].members())
-        if (!row.has("method") && name != "get_share_info") link(server, name);  // the game doesn't use it
+        if (!row.has("method") && name != "get_share_info") link(server, name);  // the game doesn't use get_share_info
     EXPECT_EQ(joined(server.unhandledRequests()), "");
 }
 
@@ -652,7 +655,7 @@ TEST_F(Content, NamesAreUnique) {
         }
     }
 
-    const pid_t child = fork();  // in a process of its own, because registrations can't be undone
+    const pid_t child = fork();  // in a separate process, because registrations can't be undone
     if (child == 0) {
         auto warningsAtStart = [] {
             std::string lines;

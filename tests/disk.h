@@ -1,5 +1,5 @@
 #pragma once
-// A temporary folder for a test, a full disk, and a file that can't be opened.
+// Prepares folders and files for tests: a temporary folder, a full disk, and a file that can't be opened.
 
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -12,6 +12,7 @@
 
 #include "engine/io/Files.h"
 
+// A temporary folder, into which the game saves its files during the object's lifetime.
 class OwnFolder {
 public:
     OwnFolder() {

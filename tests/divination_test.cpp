@@ -1,5 +1,5 @@
-// The divination house. The server decides what a run costs and brings. The player keeps the prizes, however the run is
-// left.
+// Tests the divination house. The server decides what a run costs and brings. The player keeps the prizes, however the
+// run is left.
 
 #include "server/Economy.h"
 #include "src/features/shop/Draws.h"
@@ -13,9 +13,9 @@ const int64_t kRunsPerDay = Economy::amount("divination.runsADay"),
 
 struct DivinationServer : AskedServer {
     void setCoins(int64_t coins) { account().ensure("bag").set(std::to_string(kCoin), coins); }
-    Json draw(int64_t id, bool advert = false) {
+    Json draw(int64_t id, bool forAd = false) {
         ++now;
-        return ask("divination_draw", {{"divinationId", id}, {"isVideo", int(advert)}});
+        return ask("divination_draw", {{"divinationId", id}, {"isVideo", int(forAd)}});
     }
     int64_t medals() { return has(kFirstMedal) + has(kFirstMedal + 1) + has(kFirstMedal + 2); }
     static int64_t sum(const Json& list) {
@@ -46,26 +46,26 @@ TEST_F(DivinationServer, RunCostsCoinsOnceAndPaysItsPrizesOnce) {
 TEST_F(DivinationServer, RunLeftAtItsFirstCardStartsAgainForFree) {
     struct {
         int coins;
-        bool advert;
+        bool forAd;
     } cases[] = {{5, false}, {0, true}};
     for (const auto& testCase : cases) {
-        SCOPED_TRACE(testCase.advert);
+        SCOPED_TRACE(testCase.forAd);
         now += kDay;
         setCoins(testCase.coins);
-        const Json before = ask("divination_page")["data"], first = draw(0, testCase.advert)["data"];
+        const Json before = ask("divination_page")["data"], first = draw(0, testCase.forAd)["data"];
         EXPECT_EQ(has(kCoin), 0);
         for (const char* field : {"surTimes", "advSurTimes", "prop"})
             EXPECT_EQ(ask("divination_page")["data"][field], before[field]);
         EXPECT_EQ(ask("divination_page", {{"run", first["divinationId"]}})["data"]["surTimes"].integer(),
                   before["surTimes"].integer() - 1);
-        const Json second = draw(0, testCase.advert)["data"];
+        const Json second = draw(0, testCase.forAd)["data"];
         EXPECT_EQ(second["totalReward"], first["totalReward"]);
         // a new run has taken its place
         EXPECT_NE(ask("divination_reward", {{"divinationId", first["divinationId"]}})["code"], 0);
         EXPECT_EQ(draw(second["divinationId"].integer())["data"]["divinationTimes"], 2);
         const Json after = ask("divination_page")["data"];
         EXPECT_EQ(after["surTimes"].integer(), before["surTimes"].integer() - 1);
-        EXPECT_EQ(after["advSurTimes"], testCase.advert ? 0 : 1);
+        EXPECT_EQ(after["advSurTimes"], testCase.forAd ? 0 : 1);
         EXPECT_EQ(ask("divination_reward")["code"], 0);
     }
 }
@@ -160,11 +160,11 @@ TEST_F(DivinationServer, EachKindOfMedalBuysItsOwnPrizes) {
 class DivinationTest : public LoggedIn {
 protected:
     // Opens the house with these numbers of coins, runs and ads left.
-    void openHouse(int coins, int runs, int adverts) {
+    void openHouse(int coins, int runs, int adsLeft) {
         ASSERT_EQ(play("reply divination_page " + Json{{"code", 0},
                                                        {"data",
                                                         {{"surTimes", runs},
-                                                         {"advSurTimes", adverts},
+                                                         {"advSurTimes", adsLeft},
                                                          {"prop", Json::list({{{"id", kCoin}, {"num", coins}}})}}}}
                                                       .dump()),
                   "");
@@ -194,7 +194,7 @@ TEST_F(DivinationTest, LeavingAtTheFirstCardCostsNothing) {
              "wait 1", "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});
     // The same if the server doesn't answer.
     playAll({"tap Button_zhanbu", "wait 2", "fail divination_page", "tap Button_exit", "wait 1",
-             "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});  // also when nobody tells
+             "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});
 }
 
 TEST_F(DivinationTest, LateClaimPaysAndDoesNotEndTheNextRun) {
@@ -236,14 +236,14 @@ TEST_F(DivinationTest, RestartingARunAfterAnAdCostsNoCoins) {
 TEST_F(DivinationTest, RunsCostCoinsOrElseAnAd) {
     ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     struct {
-        int coins, runs, adverts;
+        int coins, runs, adsLeft;
         const char* sent;  // "": nothing
     } cases[] = {{5, 1, 3, R"("isVideo":0)"}, {4, 1, 3, R"("isVideo":1)"}, {10, 0, 3, ""}, {4, 1, 0, ""}};
     for (const auto& testCase : cases) {
         SCOPED_TRACE(testCase.sent);
-        openHouse(testCase.coins, testCase.runs, testCase.adverts);
-        const bool forAdvert = testCase.coins < 5 && testCase.adverts > 0;
-        EXPECT_EQ(driver.shown("Image_timesBg") ? driver.text("Text_times") : "", forAdvert ? "3" : "");
+        openHouse(testCase.coins, testCase.runs, testCase.adsLeft);
+        const bool forAd = testCase.coins < 5 && testCase.adsLeft > 0;
+        EXPECT_EQ(driver.shown("Image_timesBg") ? driver.text("Text_times") : "", forAd ? "3" : "");
         scriptCard(1);
         tap("Button_zhanbu");
         driver.wait(1.5);
@@ -280,7 +280,7 @@ TEST_F(DivinationTest, EachRowClaimsItsOwnTask) {
 }
 
 TEST_F(DivinationTest, ImpEndsTheRunUnlessThePlayerWatchesAnAd) {
-    for (bool goesOn : {true, false}) {
+    for (bool watchesAd : {true, false}) {
         openHouse(5, 3, 0);
         scriptCard(1, true);
         ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
@@ -292,12 +292,12 @@ TEST_F(DivinationTest, ImpEndsTheRunUnlessThePlayerWatchesAnAd) {
         ASSERT_TRUE(driver.waitFor("LHDemonPanel"));
         EXPECT_EQ(driver.text("CardItem2"), "捣蛋鬼");
         EXPECT_FALSE(exists("LHExitAlertPanel"));
+        playAll({"wait 0.6", "key back", "wait 0.6"});  // the key must not give up the prizes
         EXPECT_EQ(play("expect text LHDemonPanel *x2 *"), "");
-        driver.wait(0.6);
-        tap(goesOn ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
+        tap(watchesAd ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
         driver.wait(2);
-        EXPECT_EQ(driver.shown("Panel_2"), goesOn);
-        EXPECT_EQ(driver.text("Text_xyLevel"), goesOn ? "3" : "5");
+        EXPECT_EQ(driver.shown("Panel_2"), watchesAd);
+        EXPECT_EQ(driver.text("Text_xyLevel"), watchesAd ? "3" : "5");
         EXPECT_FALSE(house.takeSent("divination_reward"));
         while (Node* panel = Panels::layer()->child("LuckHousePanel")) panel->remove();
         driver.wait(0.2);

@@ -75,12 +75,13 @@ TEST_F(Dress, ShowsThePopupsOneAfterTheOther) {
         Json info;
         double level, rank, end;  // seconds until each popup opens, or until the last has closed; 0: doesn't open
     };
-    constexpr double kGain = 2.5, kLevel = 2.5, kRank = 2.5;
-    for (const Case& c : {Case{gain(4, 9, 9), 0, 0, kGain},
-                          {gain(5, 9, 9), kGain, 0, kGain + kLevel},
-                          {gain(4, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), 0, kGain, kGain + kRank},
-                          {gain(5, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), kGain, kGain + kLevel,
-                           kGain + kLevel + kRank}}) {
+    constexpr double kGainSeconds = 2.5, kLevelSeconds = 2.5, kRankSeconds = 2.5;
+    for (const Case& c :
+         {Case{gain(4, 9, 9), 0, 0, kGainSeconds},
+          {gain(5, 9, 9), kGainSeconds, 0, kGainSeconds + kLevelSeconds},
+          {gain(4, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), 0, kGainSeconds, kGainSeconds + kRankSeconds},
+          {gain(5, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), kGainSeconds, kGainSeconds + kLevelSeconds,
+           kGainSeconds + kLevelSeconds + kRankSeconds}}) {
         events.clear();
         calls = 0;
         PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Locked, {.notify = 0});
@@ -95,7 +96,7 @@ TEST_F(Dress, ShowsThePopupsOneAfterTheOther) {
             return popups();
         };
         constexpr double kMargin = 0.1;
-        at(kGain - kMargin);
+        at(kGainSeconds - kMargin);
         play("key back");
         EXPECT_EQ(popups(), "UpDressPanel ");
         if (c.level > 0) {

@@ -1,3 +1,4 @@
+// Tests how scripts and tests find and tap nodes, play scripts, and the monkey.
 #include "driver/Driver.h"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-// Prices and rewards from economy.json, and what a player earns with them.
+// Tests the prices and rewards in economy.json, and what a player earns with them.
 
 #include "server/Economy.h"
 #include "server/Tables.h"

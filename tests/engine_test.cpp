@@ -87,7 +87,7 @@ TEST(Engine, SavesScreenshots) {
     EXPECT_FALSE(engine.saveScreenshot("/proc/nowhere/shot.png"));
 }
 
-// At each size of the window, and with or without a graphics card.
+// Works at each size of the window, with or without a graphics card.
 TEST(Engine, CapturesTheWindow) {
     setenv("SDL_VIDEODRIVER", "dummy", 0);
     OwnFolder folder;
@@ -234,9 +234,14 @@ TEST(Engine, ScrollsWithTheMouseWheel) {
         view->setOffset({-2000, -2000});
         SDL_SetModState(SDL_Keymod(c.keys));
         SDL_Event mouse{.motion = {.type = SDL_MOUSEMOTION}}, wheel{.wheel = {.type = SDL_MOUSEWHEEL}};
-        mouse.motion.x = 100, mouse.motion.y = 500;
-        wheel.wheel.preciseX = c.right, wheel.wheel.preciseY = c.up;
-        if (usesSdl3()) wheel.wheel.x = int(c.right), wheel.wheel.y = int(c.up);  // SDL 3 takes only whole notches
+        mouse.motion.x = 100;
+        mouse.motion.y = 500;
+        wheel.wheel.preciseX = c.right;
+        wheel.wheel.preciseY = c.up;
+        if (usesSdl3()) {  // SDL 3 takes only whole notches
+            wheel.wheel.x = int(c.right);
+            wheel.wheel.y = int(c.up);
+        }
         SDL_PushEvent(&mouse);
         SDL_PushEvent(&wheel);
         for (const uint64_t startTick = Clock::ticks(); Clock::ticks() < startTick + 20;) engine.runFrame();
@@ -267,7 +272,8 @@ TEST(Engine, DrawsForTheNewSizeAfterResizing) {
     }
 }
 
-// Also if F11 is pressed quickly. A desktop may move the window down each time, by the height of its title bar.
+// This also holds if F11 is pressed quickly. A desktop may move the window down each time, by the height of its title
+// bar.
 TEST(Engine, ReturnsToItsPlaceAfterFullScreen) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;
@@ -356,9 +362,14 @@ TEST(Pace, FollowsTheClockEvenly) {
 TEST(Pace, CatchesUpOnlyWithASlowDisplay) {
     Pace pace;
     std::vector<int> stalls, slow;
-    for (int i = 0; i < 3; ++i) pace.frameShown(1), stalls.push_back(pace.ticksDue(60));
-    for (const double displayTicks : {60, 60, 600, 1, 60})
-        pace.frameShown(displayTicks), slow.push_back(pace.ticksDue(displayTicks));
+    for (int i = 0; i < 3; ++i) {
+        pace.frameShown(1);
+        stalls.push_back(pace.ticksDue(60));
+    }
+    for (const double displayTicks : {60, 60, 600, 1, 60}) {
+        pace.frameShown(displayTicks);
+        slow.push_back(pace.ticksDue(displayTicks));
+    }
     EXPECT_EQ(stalls, (std::vector<int>{4, 4, 4}));
     EXPECT_EQ(slow, (std::vector<int>{4, 60, 120, 1, 4}));
 }

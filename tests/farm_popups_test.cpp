@@ -230,7 +230,7 @@ protected:
         int index = 0;
         for (int grade : grades) PigData::updateItemData(++index, grade);
     }
-    static constexpr const char* kNoAdvert = R"(reply AD {"result":-1,"message":"广告未看完"})";
+    static constexpr const char* kUnfinishedAd = R"(reply AD {"result":-1,"message":"广告未看完"})";
 };
 }  // namespace
 
@@ -259,7 +259,7 @@ TEST_F(FarmPopups, TheShopSellsDishesByLevel) {
     const std::string bought = toast(LG::buySuccess);
     playAll({"tap item_1/btn_buy", bought.c_str(), "wait 3", "tap item_6/btn_buy", bought.c_str(), "wait 3"});
     EXPECT_EQ(priceOf(1), "61");
-    playAll({kNoAdvert, "tap item_4/btn_buy", "expect text TipPanel 广告未看完", "clear"});
+    playAll({kUnfinishedAd, "tap item_4/btn_buy", "expect text TipPanel 广告未看完", "clear"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 0 0 ");
     playAll({"wait 3", "tap item_4/btn_buy", bought.c_str(), "wait 4"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
@@ -281,10 +281,10 @@ TEST_F(FarmPopups, TheShopSellsDishesByLevel) {
 }
 
 TEST_F(FarmPopups, TheShopScrollsToTheMostExpensiveDish) {
-    for (const auto& [level, dearest] : {std::pair{1, 1}, {8, 6}, {38, 34}}) {
+    for (const auto& [level, mostExpensive] : {std::pair{1, 1}, {8, 6}, {38, 34}}) {
         PigData::maxCurGrade = level;
         playAll({"tap btn_shop", "wait 0.3"});  // the cards in view come first
-        EXPECT_TRUE(driver.tap("item_" + std::to_string(dearest) + "/btn_buy")) << driver.why();
+        EXPECT_TRUE(driver.tap("item_" + std::to_string(mostExpensive) + "/btn_buy")) << driver.why();
         driver.wait(1);
         EXPECT_EQ(driver.text("PigShopPanel/item_1/name"), "茶叶蛋");  // further up
         tap("PigShopPanel/btn_close");
@@ -301,7 +301,7 @@ TEST_F(FarmPopups, AnAdDoublesAReward) {
     EXPECT_EQ(PigData::foodMoney, before + 30);
     playAll({"tap foodItem_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
     EXPECT_EQ(PigData::foodMoney, before + 30 + 100);
-    playAll({kNoAdvert, "tap foodItem_3/btn_get", "wait 1", "tap btn_double", "expect text TipPanel 广告未看完"});
+    playAll({kUnfinishedAd, "tap foodItem_3/btn_get", "wait 1", "tap btn_double", "expect text TipPanel 广告未看完"});
     EXPECT_EQ(PigData::foodMoney, before + 130 + 80);  // the reward had already been granted
     EXPECT_TRUE(driver.shown("foodItem_3/done"));
 
@@ -420,8 +420,9 @@ TEST_F(FarmPopups, RefusesPurchasesThatAreTooExpensiveOrUsedUpToday) {
     expectRefusal({"btn_speedUp;PigSpeedUpPanel/btn_food", "btn_shop;item_6/btn_buy",
                    "Button_superBox;PigOpenSuperLevelPanel/btn_food", "Button_zhuanpan;btn_food"},
                   "美食值不足");
-    playAll({kNoAdvert, "tap btn_speedUp", "wait 1", "tap PigSpeedUpPanel/btn_ad", "expect text TipPanel 广告未看完",
-             "wait 1", "clear", "tap PigSpeedUpPanel/btn_ad", "wait 4"});  // an ad needs no food value
+    playAll({kUnfinishedAd, "tap btn_speedUp", "wait 1", "tap PigSpeedUpPanel/btn_ad",
+             "expect text TipPanel 广告未看完", "wait 1", "clear", "tap PigSpeedUpPanel/btn_ad",
+             "wait 4"});  // an ad needs no food value
     EXPECT_GT(PigData::speedUpData.leftTime, 100);
     playAll({"tap Button_superBox", "wait 1", "tap PigOpenSuperLevelPanel/btn_ad", "wait 4"});
     EXPECT_EQ(PigData::getDropBoxCount(), 3);

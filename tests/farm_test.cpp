@@ -21,7 +21,7 @@
 #include "tests/logged_in.h"
 
 namespace {
-// A row of the table of dishes, with these fields changed.
+// Returns a row of the table of dishes, with these fields changed.
 Json row(Json fields = Json::object()) {
     Json row{{"getCoinSpeed", 10},         {"salePrice", 50},        {"buyPrice", 100},
              {"addCoefficient", 1500},     {"buyFoodRange", "1"},    {"matchTrigerLvUpRange", "0,2"},
@@ -413,8 +413,8 @@ TEST_F(FarmServer, LimitsPurchasesAndRewardsPerDay) {
     const struct {
         const char* link;
         Json params;
-        int64_t most, pause;
-        const char *group, *used;  // where "pig_getInfo" has the count
+        int64_t limit, pause;
+        const char *group, *used;  // fields of "pig_getInfo" with the count
     } rows[] = {{"storeFoodValueBuy", {{"lv", 6}}, 5, 0, "store", "fv_buy_num"},
                 {"storeVideoBuy", {{"lv", 4}}, 5, 300, "store", "video_buy_num"},
                 {"foodValueReceive", Json::object(), 5, 600, "video_food_value", "received"},
@@ -427,7 +427,7 @@ TEST_F(FarmServer, LimitsPurchasesAndRewardsPerDay) {
     server.account("100001").ensure("farm").set("foodValue", 1000);
     for (const auto& row : rows) {
         SCOPED_TRACE(row.link + row.params.dump());
-        for (int i = 0; i < row.most; ++i) {
+        for (int i = 0; i < row.limit; ++i) {
             if (i && row.pause) {
                 EXPECT_EQ(request(row.link, row.params)["message"], "还要等一会儿");
             }
@@ -436,7 +436,7 @@ TEST_F(FarmServer, LimitsPurchasesAndRewardsPerDay) {
         }
         now += row.pause * 1000;
         EXPECT_EQ(request(row.link, row.params)["message"], "今日次数已用完");
-        EXPECT_EQ(request("pig_getInfo")["data"][row.group][row.used], row.most);
+        EXPECT_EQ(request("pig_getInfo")["data"][row.group][row.used], row.limit);
     }
     const Json data = request("pig_getInfo")["data"];
     EXPECT_EQ(data["food_value"], 1000 - 5 * 26 + 5 * 26 - boxes["aDay"].integer() * boxes["price"].integer() - 5 * 20);
@@ -503,7 +503,7 @@ protected:
     }
     std::string picture(const std::string& name) { return dynamic_cast<Image&>(*driver.node(name)).picture(); }
     int timesSent(const std::string& link) { return sent()["link " + link]; }
-    // The computer sleeps, as when a laptop is closed. The game learns of it only when it wakes up.
+    // Lets the computer sleep, as when a laptop is closed. The game learns of it only when it wakes up.
     static void sleep(double seconds) {
         Clock::advance(seconds);
         Loop::enterBackground(seconds);
@@ -965,8 +965,8 @@ TEST_F(FarmBoard, ANewDayRenewsBoostsAndTasksOfAnOpenFarm) {
     }
 }
 
-// However the player leaves, and whatever request gets lost: the table stays as it was, and its dishes have earned gold
-// meanwhile.
+// The table stays as it was, and its dishes earn gold during the absence, however the player leaves and whichever
+// request gets lost.
 TEST_F(FarmBoard, KeepsTheTableAndPaysForTheAbsence) {
     constexpr int kAway = 3600;
     auto leave = [&] {
@@ -1000,8 +1000,8 @@ TEST_F(FarmBoard, KeepsTheTableAndPaysForTheAbsence) {
         }
 }
 
-// Whatever gets lost, each second is paid exactly once, except for absences that are too short, and for all time beyond
-// two hours.
+// Each second is paid exactly once, whichever requests get lost. Too short absences and all time beyond two hours are
+// not paid.
 TEST_F(FarmBoard, PaysForRandomAbsencesToTheSecond) {
     constexpr double kShort = 11, kLong = 3 * 3600, kPaid = 2 * 3600;
     constexpr int kAbsences = 6;       // each rounded to a second
@@ -1057,7 +1057,8 @@ TEST_F(FarmBoard, PaysForRandomAbsencesToTheSecond) {
     }
 }
 
-// A game that is closed in the background goes there once more, but the player left long before.
+// A game that is closed in the background reports once more that it enters the background, but the player left long
+// before.
 TEST_F(FarmBoard, PaysForTheAbsenceIfTheMinimisedGameIsClosed) {
     constexpr int kAway = 3600;
     enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}});
@@ -1115,7 +1116,7 @@ TEST_F(FarmBoard, CanCloseWhileADishIsDragged) {
     EXPECT_FALSE(driver.shown("btn_shop/icon"));
     driver.touch(at, TouchPhase::began);
     driver.touch(at + Vec2{60, -40}, TouchPhase::moved);
-    EXPECT_TRUE(driver.shown("btn_shop/icon"));  // the shop buys what is dropped there
+    EXPECT_TRUE(driver.shown("btn_shop/icon"));  // the shop buys dishes that are dropped on it
     EXPECT_EQ(site(), "[1,0,0,0,0,0,0,0,0,0,0,8]");
     PigData::homePanel->close();
     driver.touch(at + Vec2{200, -40}, TouchPhase::moved);
@@ -1152,7 +1153,7 @@ TEST_F(FarmBoard, TheGuideLeadsFromTheFirstDishToTheExchange) {
         driver.wait(0.5);
     };
     const char *buyButton = "GameGuidePanel/btn_buy", *getButton = "GameGuidePanel/btn_get";
-    const auto expectText = [&](const char* what) { EXPECT_EQ(play(std::string("expect text ") + what), ""); };
+    const auto expectText = [&](const char* expected) { EXPECT_EQ(play(std::string("expect text ") + expected), ""); };
     expectText("GameGuidePanel *再买2道菜*");
     tapWhenShown(buyButton);
     expectText("GameGuidePanel *再买1道菜*");

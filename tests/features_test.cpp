@@ -1,8 +1,9 @@
-// The replies of the server's features to requests as the game sends them.
+// Tests the replies of the server's features to requests as the game sends them.
 #include <set>
 
 #include "engine/io/Files.h"
 #include "match/Mode.h"
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/EventHelpers.h"
@@ -533,6 +534,13 @@ TEST_F(Features, EachOrderIsDeliveredOnce) {
     EXPECT_EQ(wallet("diamonds"), before + 120 * 60);
 }
 
+TEST_F(Features, OrderCantChangeThePriceOfItsProduct) {
+    const Json packs = ask("shopList")["data"]["list"];
+    const Json &smallest = packs[0], &largest = packs[int(packs.size()) - 1];
+    ask("pay", {{"productId", smallest["id"]}, {"name", "钻石"}, {"price", largest["price"]}, {"orderId", "forged"}});
+    EXPECT_EQ(account()["recharge"]["total"].integer(), smallest["price"].integer());
+}
+
 TEST_F(Features, UniqueProductsCantBeBoughtTwice) {
     constexpr int kFirst = 201, kNewcomer = 211, kSkinPack = 212, kOneYuan = 231, kKingPass = 251;
     for (int product : {kFirst, kNewcomer, kSkinPack, kOneYuan, kKingPass}) {
@@ -794,7 +802,7 @@ TEST_F(Features, RevivalsCostCardsThenDiamonds) {
     ask("fight_start");
     EXPECT_EQ(ask("fight_resurrection")["data"]["costPropNum"], 1);
     EXPECT_EQ(ask("fight_resurrection")["data"]["spend"], 10);  // the first revival for diamonds
-    EXPECT_EQ(ask("fight_resurrection")["code"], -6001);
+    EXPECT_EQ(ask("fight_resurrection")["code"], ReplyCode::moneyMissing);
     EXPECT_EQ(wallet("diamonds"), 15);
 }
 

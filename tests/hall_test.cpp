@@ -1,5 +1,5 @@
-// The hall: its entrances and their locks, the ways into the modes, the data that it loads, the windows that it opens
-// by itself, and where it sends a returning player.
+// Tests the hall: its entrances and their locks, the ways into the modes, the data that it loads, the windows that it
+// opens by itself, and where it sends a returning player.
 
 #include <gmock/gmock.h>
 
@@ -185,7 +185,7 @@ TEST_F(HallTest, ArrangesEntrancesInColumnsBesideTheModes) {
     std::vector<Vec2> places;
     for (size_t i = 0; i < 11; ++i) column->children()[i]->setVisible(true);
     hall().sortBtns();
-    EXPECT_EQ(hall().bg.node("modes")->box().right(), 1084);  // the eleventh is above them
+    EXPECT_EQ(hall().bg.node("modes")->box().right(), 1084);  // the eleventh entrance is above the modes
     column->children()[11]->setVisible(true);
     hall().sortBtns();
     for (const Ref<Node>& button : column->children())
@@ -393,7 +393,7 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
     struct Case {
         const char* description;
         bool newPlayer = false;
-        int room = 0, mode = 1, match = 1, played = 0, guide = 0;
+        int room = 0, mode = 1, match = PD::MatchState::idle, played = 0, guide = 0;
         int pendingGuide = 0;  // the feature whose guide hasn't been shown yet
         const char *state = "hall", *window = "";
         int modeAfterwards = 0;
@@ -414,7 +414,7 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
          .modeAfterwards = fightMode_devour},
         {.description = "the black hole", .room = 5, .mode = 5, .state = "skip", .modeAfterwards = fightMode_devour},
         {.description = "matching",
-         .match = 2,
+         .match = PD::MatchState::matching,
          .played = fightMode_dj,
          .window = "GroupPanel",
          .modeAfterwards = fightMode_dj},
@@ -452,7 +452,7 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
         if (c.pendingGuide) PD::setFuncState(c.pendingGuide, State::End, {.notify = 0});
         PD::user.newPlayer = false;
         PD::user.roomId = PD::enterSurverGuideState = 0;
-        PD::user.matchstate = 1;
+        PD::user.matchstate = PD::MatchState::idle;
         PM.fightMode = fightMode_no;
     }
 }
@@ -493,7 +493,7 @@ TEST_F(HallTest, RepeatsAMeleeMatchInANewRoom) {
 
 TEST_F(HallTest, ReturnsToARunningMatchFromAnOpenLobby) {
     Panels::open("DevourPanel");
-    PD::user.matchstate = 2;
+    PD::user.matchstate = PD::MatchState::matching;
     AM::realNameCallBack();  // the lobby continues the search by itself
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("GroupPanel"));
@@ -1017,7 +1017,7 @@ TEST_F(HallTest, BackKeyClosesWindowsAndThenAsksToExit) {
     EXPECT_FALSE(asksToExit());
     EXPECT_TRUE(driver.shown("sureBtn"));
     press();
-    Panels::open("Gallery");  // it closes by itself
+    Panels::open("Gallery");  // this window handles the key itself
     driver.wait(0.5);
     press();
     EXPECT_EQ(quitCount, 0);
@@ -1257,7 +1257,7 @@ TEST_F(HallTest, ShowsARankingRewardOnce) {
     }
 }
 
-// After the first, the third and the fifth ad of a day. Each offer comes only once.
+// After the first, the third and the fifth ad of a day. Each offer appears only once.
 TEST_F(HallTest, OffersVipAfterSomeAds) {
     PD::showVipEntrance = true;
     AM::saveLocalData("pop_vip_" + PD::user.accid, 0);
@@ -1321,7 +1321,7 @@ TEST_F(HallTest, UnlocksAModeAndShowsItsGuide) {
     AM::showNextPop();
     driver.wait(0.5);
     EXPECT_NE(lockedText.find("玩一局无尽模式"), std::string::npos);
-    EXPECT_EQ(driver.text("modes").find("玩一局无尽模式"), std::string::npos);  // while the padlock opens
+    EXPECT_EQ(driver.text("modes").find("玩一局无尽模式"), std::string::npos);  // the padlock is opening
     EXPECT_TRUE(driver.shown("swallowTouch"));
     ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
     EXPECT_FALSE(driver.shown("swallowTouch"));
@@ -1373,7 +1373,7 @@ TEST_F(HallTest, ModesWithoutAGuideUnlockAtOnce) {
     EXPECT_FALSE(driver.shown("lockAnimi_dld"));
 }
 
-// The server may open a mode for good before its guide was shown. The guide must not set it back.
+// The server may unlock a mode completely before its guide was shown. The guide must not reset the mode's state.
 TEST_F(HallTest, GuideDoesNotSetBackAnOpenMode) {
     PD::setFuncState(Func::GameTeam, State::Locked);
     PD::setFuncState(Func::GameTeam, State::End);

@@ -1,5 +1,5 @@
 #pragma once
-// The whole game in one process, in game time: started as the program starts it, played as a player does.
+// Runs the whole game inside a test, in game time. Tests play it with the commands of play scripts.
 
 #include <gtest/gtest.h>
 

@@ -191,8 +191,10 @@ TEST_F(HttpClient, AnswersEachRequestOnceUnlessItIsCancelled) {
 TEST_F(HttpClient, SlowAndQueuedRequestsDoNotTimeOut) {
     int complete = 0, finished = 0;
     for (int i = 0; i < 12; ++i) {
-        Http::send({.url = url("/slow"), .idleTimeoutSeconds = 1},
-                   [&](HttpReply reply) { complete += reply.body == "xxxxx", ++finished; });
+        Http::send({.url = url("/slow"), .idleTimeoutSeconds = 1}, [&](HttpReply reply) {
+            complete += reply.body == "xxxxx";
+            ++finished;
+        });
     }
     EXPECT_TRUE(waitUntil([&] { return finished == 12; }));
     EXPECT_EQ(complete, 12);

@@ -164,7 +164,10 @@ TEST(Json, ReferencesStayValidWhenPartsAreAdded) {
     Json& list = record.ensure("list");
     list.push(Json{{"id", 1}}).push(Json{{"id", 2}});
     Json* second = list.find("id", 2);
-    for (int i = 0; i < 100; ++i) record.set(std::to_string(i), i), list.push(i);
+    for (int i = 0; i < 100; ++i) {
+        record.set(std::to_string(i), i);
+        list.push(i);
+    }
     first = "still here";
     second->set("read", true);
     EXPECT_EQ(record["first"].text(), "still here");

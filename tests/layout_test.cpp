@@ -116,7 +116,10 @@ TEST_F(LayoutTest, RefreshUpdatesPositionsAndRowsSkipHiddenNodes) {
 
 TEST_F(LayoutTest, ChecksEachRowOncePerTick) {
     struct Counted : FlowPanel {
-        void layoutTick() override { ++checks, FlowPanel::layoutTick(); }
+        void layoutTick() override {
+            ++checks;
+            FlowPanel::layoutTick();
+        }
         int checks = 0;
     };
     auto* row = root->add<Counted>();
@@ -186,7 +189,7 @@ TEST_F(LayoutTest, ReportsMistakesWithTheirLine) {
         Ref<Node> layout = load("<layout>\n" + std::string(c.layout) + "<node name='rest'/></layout>");
         ASSERT_TRUE(layout) << c.layout << log;
         EXPECT_TRUE(layout->find("rest")) << c.layout;
-        EXPECT_NE(log.find(c.message), log.npos) << c.layout << " told: " << log;
+        EXPECT_NE(log.find(c.message), log.npos) << c.layout << " logged: " << log;
         EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 1) << log;
     }
 

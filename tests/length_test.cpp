@@ -1,4 +1,4 @@
-// The window with rewards for the day's total length, and the event for the length of several days.
+// Tests the window with rewards for the day's total length, and the event for the length of several days.
 
 #include "engine/scene/Stage.h"
 #include "server/Calendar.h"
@@ -116,8 +116,8 @@ TEST_F(DayChest, PaidTierIsNotOfferedAgainAfterALostReply) {
 
 class LengthEvent : public LoggedIn {
 protected:
-    // Returns an event with waves of five rewards. Those of the first wave can be claimed, the very first after so many
-    // ads.
+    // Returns an event with waves of five rewards. Those of the first wave can be claimed, the very first one after
+    // `adverts` ads.
     static Json event(int waves, int loginDays, int adverts = 0) {
         Json days = Json::list();
         for (int wave = 0; wave < waves; ++wave) {

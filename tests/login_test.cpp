@@ -1,4 +1,4 @@
-// The login: from the phone's account to connected servers, and what the player can do if a step fails.
+// Tests the login: from the phone's account to connected servers, and what the player can do if a step fails.
 
 #include <gmock/gmock.h>
 
@@ -228,7 +228,8 @@ TEST(LoginVariants, EachPlatformReachesTheHall) {
     }
 }
 
-// On the desktop, replies of the phone are plain text, even for yes and no.
+// The desktop app sends the parameters of a request as text. The server must still recognise the one that marks a
+// reload.
 TEST(LoginVariants, ReloadingTheAccountIsNotALogin) {
     PlayedGame game({.platform = Platform::windows});
     game.start();

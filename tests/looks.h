@@ -37,16 +37,18 @@ inline std::string looks(const Node* node, bool grey, std::string& decoration) {
         if (named || !node->layoutData() || picture.ends_with(".png")) pictures = text;
         else if (target.empty()) target = text;
     }
+    // The frame of a portrait is an animation.
     if (auto* skeleton = dynamic_cast<const Skeleton*>(node); skeleton && node->name() == "touxiangkuang")
         pictures = "in " + skeleton->currentClip() + " ";
     for (const Ref<Node>& child : node->children()) pictures += looks(child.get(), grey, target);
     return pictures.empty() ? ownDecoration : pictures;
 }
 
-// Returns the names of the visible pictures in a node, in the order in which they are drawn. "grey" stands before a
-// picture that is grey. The code finds nodes by their names. So a picture in a node without a name is decoration,
-// unless its name ends in ".png" like those in the tables. Decoration is returned only if no other picture shows that
-// its node is visible.
+// Returns the names of the visible pictures in a node, in the order in which they are drawn. Grey pictures have "grey"
+// before their names, tinted ones "tinted" behind them.
+//
+// The code finds nodes by their names. So a picture in a node without a name is decoration, unless its name ends in
+// ".png" like those in the tables. Decoration is returned only if no other picture shows that its node is visible.
 inline std::string looks(const Node* node) {
     if (!node) return "nothing";
     std::string decoration;
@@ -77,10 +79,10 @@ protected:
         const char *commandOrNode, *pictures = nullptr, *bars = nullptr;
     };
     void look(std::initializer_list<Step> steps) {
-        for (const auto& [commandOrNode, pictures, barPercents] : steps) {
+        for (const auto& [commandOrNode, pictures, expectedBars] : steps) {
             if (pictures) expectSeen(commandOrNode, pictures, looks(driver.node(commandOrNode)));
-            if (barPercents) expectSeen(commandOrNode, barPercents, bars(driver.node(commandOrNode)));
-            if (pictures || barPercents) continue;
+            if (expectedBars) expectSeen(commandOrNode, expectedBars, bars(driver.node(commandOrNode)));
+            if (pictures || expectedBars) continue;
             EXPECT_EQ(play(commandOrNode), "") << commandOrNode;
             driver.wait(0.7);
         }

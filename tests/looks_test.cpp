@@ -1,5 +1,5 @@
-// Checks the pictures on many screens. Texts don't show a wrong picture, for example if all cards look like the first
-// one.
+// Checks the pictures on many screens. Tests that compare texts would not notice a wrong picture, for example if all
+// cards show the same one.
 #include "tests/looks.h"
 
 namespace {

@@ -164,7 +164,7 @@ TEST_F(MailTest, SendsChoicesFromChestsToAnOlderServer) {
     };
     tap("btn_get");
     driver.wait(0.5);
-    tap("SelectedChestPanel/close");  // the player changes his mind
+    tap("SelectedChestPanel/close");  // the player changes their mind
     tap("btn_get");
     choose({"cell2", "cell1"});
     choose({"cell2"});

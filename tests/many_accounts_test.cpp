@@ -1,4 +1,4 @@
-// Anybody can create many accounts, and a program can send requests faster than a game. Neither may harm other players.
+// Tests that players with many accounts, or with programs that send requests faster than a game, don't harm others.
 #include <gmock/gmock.h>
 
 #include <ctime>

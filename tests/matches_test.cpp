@@ -22,7 +22,7 @@ constexpr int kRunning = 2, kGone = 4;  // `state` of a CrossLogin message
 class SimulatedServer {
 public:
     void after(double seconds, std::function<void()> fn) { timers_.emplace(now + seconds, std::move(fn)); }
-    void pass(double seconds) {
+    void advance(double seconds) {
         const double end = now + seconds;
         while (!timers_.empty() && timers_.begin()->first <= end) {
             auto entry = timers_.extract(timers_.begin());
@@ -178,7 +178,7 @@ struct RestartedGame {
         for (int tick = 0; tick < seconds / kFrame; ++tick) {
             match->steer({}, false);
             match->tick();
-            host.pass(kFrame);
+            host.advance(kFrame);
         }
     }
 
@@ -192,20 +192,20 @@ struct RestartedGame {
 struct EachRoomMode : testing::TestWithParam<const char*> {
     // Both players search, get into the same room, and join its match.
     void meet(const char* model) {
-        host.pass(1);
+        host.advance(1);
         fast.search(model);
         slow.search(model);
-        for (int tries = 0; tries < 20 && !(fast.room.exists() && slow.room.exists()); ++tries) host.pass(1);
+        for (int tries = 0; tries < 20 && !(fast.room.exists() && slow.room.exists()); ++tries) host.advance(1);
         ASSERT_EQ(fast.room["roomId"], slow.room["roomId"]);
         fast.enterMatch();
         slow.enterMatch();
-        host.pass(10);
+        host.advance(10);
     }
     void play(double seconds) {
         for (int frame = 0; frame < seconds / kFrame; ++frame) {
             fast.playFrame();
             slow.playFrame();
-            host.pass(kFrame);
+            host.advance(kFrame);
         }
     }
 
@@ -399,7 +399,7 @@ TEST_F(RoomMatch, RepeatedRevivalsAreSentOnce) {
     for (const bool dead : {false, true}) {
         if (dead) {
             Matches::of(host.server).runTestCommand("200002", "die");
-            host.pass(0.1);
+            host.advance(0.1);
         }
         fast.revivals = 0;
         for (int i = 0; i < 100; ++i) host.ask("devour_resurrection", "200002", {{"type", 0}});
@@ -419,24 +419,24 @@ TEST_F(RoomMatch, RevivalIsPaidOnce) {
                         {{"type", 1}, {"number", number}, {"roomId", slow.room["roomId"]}})["code"];
     };
     Matches::of(host.server).runTestCommand("200002", "die");
-    host.pass(0.1);
+    host.advance(0.1);
     for (const char* number : {"1", "1", "2"}) EXPECT_EQ(pay(number), 0);
     EXPECT_EQ(cards(), 8);
     Matches::of(host.server).runTestCommand("200002", "die");
     Matches::of(host.server).runTestCommand("200001", "finish");
-    host.pass(0.1);
+    host.advance(0.1);
     EXPECT_EQ(pay("3"), 0);
-    host.pass(5);
+    host.advance(5);
     EXPECT_EQ(pay("4"), 0);
     EXPECT_EQ(cards(), 8);
 }
 
 // If one match fails, its players lose nothing, and other matches continue.
 TEST_F(RoomMatch, ErrorCancelsOnlyItsOwnMatch) {
-    host.pass(1);
+    host.advance(1);
     fast.search("rank");
     slow.search("devour");
-    host.pass(15);
+    host.advance(15);
     fast.enterMatch();
     slow.enterMatch();
     play(15);
@@ -462,31 +462,31 @@ TEST_F(RoomMatch, MatchWithoutPlayersEndsAndCostsNoStars) {
         const bool joinsLate = player == late;
         fast.room = Json();
         fast.search("rank");
-        host.pass(12);
+        host.advance(12);
         ASSERT_TRUE(fast.room.exists());
         const Json stars = host.server.account("200001")["rank"], history = host.server.account("200001")["history"];
         fast.silent = player == silent;
         if (player == disconnected || player == silent) fast.restartGame();
-        host.pass(1);
+        host.advance(1);
         if (player == disconnected) fast.disconnect();
-        host.pass(33);  // the match starts after about 4 of these seconds
+        host.advance(33);  // the match starts after about 4 of these seconds
         EXPECT_TRUE(roomOf(host.server, "200001").exists());
         if (joinsLate) {
             fast.enterMatch();
             play(1);
         }
-        host.pass(13);
+        host.advance(13);
         EXPECT_EQ(roomOf(host.server, "200001").exists(), player != never);
         if (player == silent) {
             EXPECT_LT(fast.feed->pendingTicks(), arena::kTicksPerSecond) << "the match ran only for a moment";
         }
-        if (player == silent || player == disconnected) host.pass(260);
+        if (player == silent || player == disconnected) host.advance(260);
         if (joinsLate) {
             play(1);
             EXPECT_GT(fast.feed->field().world().ticks(), 30 * arena::kTicksPerSecond);
             fast.disconnect();
             Matches::of(host.server).runTestCommand("200001", "finish");
-            host.pass(2);
+            host.advance(2);
         } else {
             EXPECT_FALSE(host.server.account("200001").has("room"));
             EXPECT_EQ(host.server.account("200001")["rank"], stars);
@@ -495,7 +495,8 @@ TEST_F(RoomMatch, MatchWithoutPlayersEndsAndCostsNoStars) {
     }
 }
 
-// Simulating costs nothing while nobody is there. A player who returns finds the match at the tick where it should be.
+// Simulating costs nothing while all players are away. A player who returns finds the match at the tick where it should
+// be.
 TEST_F(RoomMatch, MatchPausesUntilAPlayerReturns) {
     const auto cpuTime = [](const std::function<void()>& work) {
         const std::clock_t start = std::clock();
@@ -505,16 +506,16 @@ TEST_F(RoomMatch, MatchPausesUntilAPlayerReturns) {
     for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
         host.server.readAccount(resident.accid());  // so that the time for creating accounts doesn't count below
     fast.search("rank");
-    host.pass(12);
+    host.advance(12);
     fast.enterMatch();
-    host.pass(12);
+    host.advance(12);
     play(10);
     fast.disconnect();
-    host.pass(12);  // so long, the player has steered for half of the match, and it runs on
+    host.advance(12);  // until then, the player has steered for half of the match, so it continues
     const auto ticks = [&] { return fast.feed->field().world().ticks(); };
     for (const bool isConnected : {false, true}) {  // first without a connection, then with one that sends nothing
         const int64_t before = ticks();
-        const auto pausedTime = cpuTime([&] { host.pass(50); });
+        const auto pausedTime = cpuTime([&] { host.advance(50); });
         if (!isConnected) fast.enterMatch();
         host.events = 0;
         EXPECT_LT(2 * pausedTime, cpuTime([&] { play(3); })) << isConnected;
@@ -525,7 +526,7 @@ TEST_F(RoomMatch, MatchPausesUntilAPlayerReturns) {
     }
 
     fast.disconnect();
-    host.pass(190);  // the match has ended
+    host.advance(190);  // the match has ended
     EXPECT_FALSE(roomOf(host.server, "200001").exists());
     EXPECT_FALSE(host.server.account("200001").has("room"));
     fast.enterMatch();
@@ -551,12 +552,12 @@ TEST_F(RoomMatch, MatchContinuesWhereItWasAfterAServerStall) {
 
 TEST_F(RoomMatch, PaysForMostOfAMatchEvenIfNobodySeesItsEnd) {
     fast.search("rank");
-    host.pass(12);
+    host.advance(12);
     fast.enterMatch();
-    host.pass(12);
+    host.advance(12);
     play(160);
     fast.disconnect();
-    host.pass(150);
+    host.advance(150);
     EXPECT_EQ(host.server.account("200001")["history"]["matches"], 1);
 }
 
@@ -584,7 +585,7 @@ TEST_F(RoomMatch, JoinsAreRateLimited) {
     size_t replies = 0;
     for (int i = 0; i < 500; ++i) replies += join();
     EXPECT_LE(replies, 10);
-    play(3);  // a game that repeats its request waits as long
+    play(3);  // games also wait this long before they repeat the request
     EXPECT_EQ(join(), 1);
 }
 
@@ -624,8 +625,8 @@ TEST_F(RoomMatch, SeatsShowTheirPlayers) {
     }
 }
 
-// Players who are there at the end, or only disconnected, are paid once. Players who have left aren't paid. Reports of
-// the games change nothing.
+// Players who are connected at the end, or have only lost their connection, are paid once. Players who have left aren't
+// paid. Reports of the games change nothing.
 TEST_F(RoomMatch, EachPlayerIsPaidOnce) {
     struct Case {
         const char* model;
@@ -635,7 +636,7 @@ TEST_F(RoomMatch, EachPlayerIsPaidOnce) {
         SCOPED_TRACE(c.model);
         fast.disconnect();
         slow.disconnect();
-        host.pass(1);
+        host.advance(1);
         fast.room = slow.room = {};
         fast.feed.reset();
         slow.feed.reset();
@@ -654,7 +655,7 @@ TEST_F(RoomMatch, EachPlayerIsPaidOnce) {
                      {{"status", "1"},
                       {"fightModel", c.model == std::string("rank") ? 1 : 11},
                       {"roomId", fast.room["roomId"]}});
-        host.pass(5);
+        host.advance(5);
         EXPECT_EQ(matches("200001"), matches1 + 1);
         EXPECT_EQ(matches("200002"), matches2 + !c.leaves);
         Json tasks = host.ask("divination_task", "200001")["data"]["list"];
@@ -663,12 +664,12 @@ TEST_F(RoomMatch, EachPlayerIsPaidOnce) {
         // For a minute, players can still see the end.
         fast.disconnect();
         fast.enterMatch();
-        host.pass(1);
+        host.advance(1);
         EXPECT_EQ(fast.loginReply["state"], kRunning);
-        host.pass(60);
+        host.advance(60);
         fast.disconnect();
         fast.enterMatch();
-        host.pass(1);
+        host.advance(1);
         EXPECT_EQ(fast.loginReply["roomId"], 0);
     }
 }
@@ -679,7 +680,7 @@ TEST_F(RoomMatch, DoesntPayPlayersWhoSteeredLessThanHalf) {
     play(60);
     slow.disconnect();
     for (int i = 0; i < 30 && !fast.isOver(); ++i) play(10);
-    host.pass(1);
+    host.advance(1);
     auto matches = [&](const char* accid) { return host.server.account(accid)["history"]["matches"].integer(); };
     EXPECT_EQ(matches("200001"), 1);
     EXPECT_EQ(matches("200002"), 0);
@@ -704,7 +705,7 @@ TEST_F(RoomMatch, RestartedGameOffersARevivalOnlyIfDead) {
     fast.disconnect();
     for (const bool dead : {true, false}) {
         if (dead) Matches::of(host.server).runTestCommand("200001", "die");
-        host.pass(dead ? 0.2 : 5);
+        host.advance(dead ? 0.2 : 5);
         RestartedGame game(host, fast.room, "200001", arena::devour);
         game.play(0.5);
         EXPECT_GT(game.match->playedSeconds(), 15);

@@ -1,4 +1,4 @@
-// How the server brings players together for a match, and the seasons of the black hole.
+// Tests how the server brings players together for a match, and the seasons of the black hole.
 #include <gmock/gmock.h>
 
 #include <set>
@@ -141,7 +141,7 @@ TEST_F(Matchmaking, TeamStaysTogetherInTheBlackHole) {
     // the resident is back, so the owner can start again
     EXPECT_EQ(lastMessage(me, Messages::UpdateTeamUserState)["accid"], resident.accid());
 
-    mate.send(Messages::LeaveTeam);  // they played together, whoever leaves first
+    mate.send(Messages::LeaveTeam);  // the match counts as played together, whoever leaves first
     server->schedule("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
     pass(1000);
     EXPECT_EQ(server->readAccount("mate")["blackHole"]["tasks"]["together"], 1);

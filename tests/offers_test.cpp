@@ -1,5 +1,5 @@
-// The offers for money, the VIP levels and the ad-free time. After each purchase, the game and the server must agree on
-// what the player has.
+// Tests the offers for money, the VIP levels and the ad-free time. After each purchase, the game and the server must
+// agree on what the player has.
 #include <cmath>
 
 #include "engine/widgets/Widgets.h"

@@ -30,7 +30,10 @@ protected:
     void down(Vec2 point, int finger = 0) { touch(TouchPhase::began, point, finger); }
     void move(Vec2 point, int finger = 0) { touch(TouchPhase::moved, point, finger); }
     void up(Vec2 point, int finger = 0) { touch(TouchPhase::ended, point, finger); }
-    void tap(Vec2 point) { down(point), up(point); }
+    void tap(Vec2 point) {
+        down(point);
+        up(point);
+    }
 
     Ref<Node> root = make<Node>();
 };

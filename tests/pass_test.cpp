@@ -28,7 +28,7 @@ protected:
         Panels::open("PassPortPanel", {{"selIndex", tab}});
         driver.wait(1);
     }
-    bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
+    bool exists(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
     void closeRewards() {
         while (driver.shown("sureBtn")) {
             tap("sureBtn");
@@ -132,7 +132,7 @@ TEST_F(PassTest, HallShowsClaimableTasksBeforeClaimedOnes) {
     for (const char* mark : {"task_1/ready", "task_2/done"}) EXPECT_TRUE(driver.shown(mark)) << mark;
 }
 
-// Tasks would bring nothing there, and changing one would cost diamonds.
+// At the last level, tasks bring nothing, and changing one would cost diamonds.
 TEST_F(PassTest, HidesTasksAtTheLastLevel) {
     change([](Json& account) {
         account.ensure("pass").set("level", 199).set("points", 90).set("base", Json::list());
@@ -388,8 +388,8 @@ TEST_F(PassTest, BeginsTheNextSeasonAtMidnight) {
         Events::dispatch(TM::NEW_DAY);
         driver.wait(2);
         EXPECT_EQ(PD::passCheckConfig.stage, stage + 1) << page;
-        EXPECT_FALSE(there("PassPortPanel")) << page;
-        EXPECT_TRUE(there("PassEntrance")) << page;
+        EXPECT_FALSE(exists("PassPortPanel")) << page;
+        EXPECT_TRUE(exists("PassEntrance")) << page;
     }
 }
 
@@ -399,10 +399,10 @@ TEST_F(PassTest, RetriesUntilTheNextSeasonIsLoaded) {
         play(failure);
         Events::dispatch(TM::NEW_DAY);
         driver.wait(8);
-        EXPECT_FALSE(there("PassEntrance"));
+        EXPECT_FALSE(exists("PassEntrance"));
         play("clear");
         driver.wait(4);
-        EXPECT_TRUE(there("PassEntrance"));
+        EXPECT_TRUE(exists("PassEntrance"));
     }
 }
 
@@ -416,14 +416,15 @@ TEST_F(PassTest, ClaimsNothingFromAnOutdatedSeason) {
     tap("getawardBtn");
     driver.wait(2);
     EXPECT_EQ(PD::user.coin, gold);
-    EXPECT_FALSE(there("PassPortPanel"));
-    EXPECT_TRUE(there("PassEntrance"));
+    EXPECT_FALSE(exists("PassPortPanel"));
+    EXPECT_TRUE(exists("PassEntrance"));
     EXPECT_EQ(PD::passCheckConfig.stage, stage + 1);
     EXPECT_EQ(play("reply txz_task_list {\"code\":-4001}"), "");
     open(PassTab::tasks);
-    EXPECT_FALSE(there("PassPortPanel"));
-    EXPECT_FALSE(there("PassEntrance"));
+    EXPECT_FALSE(exists("PassPortPanel"));
+    EXPECT_FALSE(exists("PassEntrance"));
 }
+
 TEST_F(PassTest, ShowsASeasonThatBeganDuringAMatch) {
     constexpr double kSeasonSeconds = 60 * 24 * 3600;
     const int before = PD::passCheckConfig.stage;
@@ -469,7 +470,7 @@ TEST_F(PassTest, SellsTheKingPassOnlyForTheOfferedSeason) {
         play("clear");
         driver.wait(30);
         EXPECT_EQ(PD::passCheckConfig.stage, season + 1);
-        EXPECT_FALSE(there("PassPortPanel"));
+        EXPECT_FALSE(exists("PassPortPanel"));
         EXPECT_FALSE(PD::passCheckConfig.isBuy);
         const Json after = account();
         EXPECT_FALSE(after["pass"]["king"].flag());

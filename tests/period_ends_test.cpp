@@ -1,4 +1,4 @@
-// Rewards that a player has earned but not claimed come by mail when their day, round or season ends.
+// Tests that rewards that a player has earned but not claimed come by mail when their day, round or season ends.
 
 #include "match/Mode.h"
 #include "server/Economy.h"
@@ -256,7 +256,7 @@ TEST_F(PeriodEnds, RoomMatchesArePaidByMail) {
 TEST_F(PeriodEnds, UnclaimedPaymentRewardsComeByMail) {
     now += 42 * kDay;  // the event begins
     ask("userInfo");
-    const int64_t eventId = 20000 + 2932;
+    const int64_t eventId = 20000 + 2932;  // 10,000 times the event's type, plus its first week
     for (int day = 0; day < 3; ++day, now += kDay) {
         ask("refresh_hall");
         if (day == 1) continue;
@@ -437,7 +437,7 @@ TEST_F(PeriodEnds, TitlesAndFramesForPlacesNeedNoClaim) {
     account().ensure("rank").set("stars", 60);
     account().ensure("progress").set("teamMatches", 3);
     ask("refresh_hall");
-    // The seconds for which the player still has it; -1: forever, -2: it is not on the list.
+    // Returns for how many seconds the player still has an item. -1: forever; -2: the item is not on the list.
     auto secondsLeft = [this](const char* link, int id) {
         const Json list = ask(link)["data"]["list"];
         for (const Json& row : list)
@@ -495,6 +495,7 @@ TEST_F(PeriodEnds, TasksOfADrawCanBeClaimedEachDay) {
     now += 7 * kDay;  // the draw begins
     for (int day : {1, 2}) {
         ask("userInfo");
+        // In `actId`, 26 is the event's type, and 2927 its first week.
         const auto claim = [&] { return ask("jlottery_receiveTaskRewards", {{"actId", 262927}})["code"]; };
         EXPECT_EQ(claim(), 301) << day;  // yesterday's matches don't count
         set("endless.played", 50 * day);

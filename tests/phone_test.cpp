@@ -1,4 +1,4 @@
-// The phone that the desktop program plays.
+// Tests the phone of the desktop game together with a server, but without the game.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <SDL.h>
@@ -21,31 +21,36 @@
 namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
-using What = PhoneScript::Behavior;
+using Behavior = PhoneScript::Behavior;
 
 struct Phone : testing::Test {
     Engine engine{{.headless = true, .silent = true}};
     LocalServer server{{.nowMillis = Clock::millis, .later = Loop::postAfter, .httpPort = 7000}};
     Ref<Node> scene = make<Node>();
-    std::vector<std::string> heard;  // notices and answers, in order
-    std::string sent;                // the last request's body
+    std::vector<std::string> received;  // notices and replies, in order
+    std::string lastRequestBody;
     std::unique_ptr<DesktopShell> shell;
 
     Phone() {
         Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
-            const std::string own = "http://127.0.0.1:7000";
-            sent = request.body;
-            if (request.url.rfind(own, 0) != 0) return Loop::postAfter(0, [done] { done({}); }), true;
-            server.handleHttp(request.method, request.url.substr(own.size()), request.body, [done](WebReply answer) {
-                Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
-            });
+            const std::string serverAddress = "http://127.0.0.1:7000";
+            lastRequestBody = request.body;
+            if (request.url.rfind(serverAddress, 0) != 0) {
+                Loop::postAfter(0, [done] { done({}); });
+                return true;
+            }
+            server.handleHttp(request.method, request.url.substr(serverAddress.size()), request.body,
+                              [done](WebReply answer) {
+                                  Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
+                              });
             return true;
         });
         start({});
         Stage::run(scene);
+        // Records them as "BACK" and "FORE".
         for (const char* notice : {"APP_ENTER_BACKGROUND_EVENT", "APP_ENTER_FOREGROUND_EVENT"})
             Events::listen(scene, notice,
-                           [=, this](const Event&) { heard.push_back(std::string(notice).substr(10, 4)); });
+                           [=, this](const Event&) { received.push_back(std::string(notice).substr(10, 4)); });
         engine.tick();
     }
     void start(PhoneOptions options) {
@@ -56,16 +61,16 @@ struct Phone : testing::Test {
     bool send(const std::string& method, Json params = Json::object(), const std::string& url = "") {
         params.set("needEncryptRequest", true).set("needDecryptResult", true).set("extraEncryptType", 0);
         Json envelope{{"method", method}, {"url", url}, {"params", params}, {"isRemove", true}};
-        return shell->postMessage(envelope.dump(), [this](const std::string& reply) { heard.push_back(reply); });
+        return shell->postMessage(envelope.dump(), [this](const std::string& reply) { received.push_back(reply); });
     }
     bool link(const std::string& name, Json params = Json::object()) {
         return send("nativeRequest_v2", std::move(params), "{host}/link/" + name);
     }
-    // What comes within some ticks; nothing may come inside the call itself.
+    // Returns what the phone sends within some ticks. It must not send anything during the call itself.
     std::vector<std::string> after(int ticks = 6) {
-        EXPECT_THAT(heard, ElementsAre());
+        EXPECT_THAT(received, ElementsAre());
         engine.tick(ticks);
-        return std::exchange(heard, {});
+        return std::exchange(received, {});
     }
     Vec2 middle(const std::string& name) {
         Node* node = scene->find(name);
@@ -77,7 +82,7 @@ struct Phone : testing::Test {
         Input::touch(0, TouchPhase::ended, point);
         engine.tick(3);
     }
-    void tap(const std::string& name) {  // by somebody who has seen it
+    void tap(const std::string& name) {  // waits until the page accepts the tap
         const Vec2 point = middle(name);
         while (Input::isClickBlocked(point)) engine.tick();
         tap(point);
@@ -85,7 +90,7 @@ struct Phone : testing::Test {
 };
 }  // namespace
 
-TEST_F(Phone, EveryActionAnswersOnceAlsoWhenRefused) {
+TEST_F(Phone, AllActionsAnswerOnce) {
     shell->quit = {};
     int actions = 0;
     const Json links = Files::readJson("tables/links.json")["links"];
@@ -93,8 +98,8 @@ TEST_F(Phone, EveryActionAnswersOnceAlsoWhenRefused) {
         if (!row.has("method") || name == "commonFunc") continue;
         ++actions;
         ASSERT_TRUE(shell->hasAction(name)) << name;
-        for (What what : {What::reply, What::refuse}) {
-            if (what == What::refuse) shell->script(name, {what, {}, 0, 1});
+        for (Behavior behavior : {Behavior::reply, Behavior::refuse}) {
+            if (behavior == Behavior::refuse) shell->script(name, {behavior, {}, 0, 1});
             EXPECT_TRUE(send(row["method"].text()));
             std::vector<std::string> answers = after(20);
             std::erase(answers, "BACK");
@@ -108,7 +113,7 @@ TEST_F(Phone, EveryActionAnswersOnceAlsoWhenRefused) {
     EXPECT_FALSE(shell->postMessage("{", {}));
 }
 
-TEST_F(Phone, AsksTheServerForLinks) {
+TEST_F(Phone, SendsLinksToTheServer) {
     EXPECT_TRUE(link("no_such_link", {{"a", 1}}));
     EXPECT_THAT(after(), ElementsAre(R"({"code":0,"message":"","data":{}})"));
     EXPECT_TRUE(server.knows(shell->accid()));
@@ -122,7 +127,7 @@ TEST_F(Phone, AsksTheServerForLinks) {
     }
 }
 
-TEST_F(Phone, GivesUpALinkAfterItsTimeWhichStandsStillWhileAway) {
+TEST_F(Phone, RequestTimeoutsPauseInTheBackground) {
     server.script("lost", {ServerScript::Action::drop});
     link("lost");
     engine.tick(10 * 60);
@@ -130,26 +135,26 @@ TEST_F(Phone, GivesUpALinkAfterItsTimeWhichStandsStillWhileAway) {
     Clock::advance(60);
     engine.tick(60 * 60);
     Loop::enterForeground();
-    EXPECT_THAT(std::exchange(heard, {}), ElementsAre("BACK", "FORE"));
+    EXPECT_THAT(std::exchange(received, {}), ElementsAre("BACK", "FORE"));
     EXPECT_THAT(after(4 * 60), ElementsAre());
     EXPECT_THAT(after(2 * 60), ElementsAre(HasSubstr(R"("code":-1)")));
     EXPECT_THAT(after(20 * 60), ElementsAre());
 }
 
-TEST_F(Phone, AnAdIsWatchedInTheBackground) {
+TEST_F(Phone, AdsPlayInTheBackground) {
     send("AD", {{"gameType", "vidfh"}});
     EXPECT_THAT(after(), ElementsAre("BACK", "FORE", R"({"result":0,"message":""})"));
 
     double before = Clock::now();
-    shell->script("AD", {What::delay, {}, 30, 1});
-    shell->script("AD", {What::refuse, nullptr, 0, 1});
-    shell->script("AD", {What::never, {}, 0, 1});
-    shell->script("AD", {What::reply, {{"result", 7}}, 0, 1});
+    shell->script("AD", {Behavior::delay, {}, 30, 1});
+    shell->script("AD", {Behavior::refuse, nullptr, 0, 1});
+    shell->script("AD", {Behavior::never, {}, 0, 1});
+    shell->script("AD", {Behavior::reply, {{"result", 7}}, 0, 1});
     for (const char* expected : {R"({"result":0,"message":""})", R"({"result":1,"message":"广告未看完，无法获得奖励"})",
                                  "", R"({"result":7})"}) {
         send("AD");
-        std::vector<std::string> got = after();
-        EXPECT_EQ(got.empty() ? "" : got.back(), expected);
+        std::vector<std::string> replies = after();
+        EXPECT_EQ(replies.empty() ? "" : replies.back(), expected);
     }
     EXPECT_NEAR(Clock::now() - before, 30, 1);
 
@@ -158,7 +163,7 @@ TEST_F(Phone, AnAdIsWatchedInTheBackground) {
     EXPECT_THAT(after(), ElementsAre(R"({"result":1,"message":"暂时没有广告，请稍后再试"})"));
 }
 
-TEST_F(Phone, PushesReachThePersistentLink) {
+TEST_F(Phone, PushesReachTheGame) {
     send("commonFunc");
     shell->push("networkChange", nullptr);
     shell->push("vad", 3);
@@ -167,20 +172,20 @@ TEST_F(Phone, PushesReachThePersistentLink) {
     EXPECT_THAT(after(), ElementsAre("{}", R"({"type":"login"})"));
 }
 
-TEST_F(Phone, TellsWhoPlaysAndOnWhat) {
+TEST_F(Phone, SendsTheAccountAndThePlatform) {
     start({.platform = Platform::ios, .package = "com.Quendel.morvaneyy", .release = false, .accid = "77"});
     send("getLogParameter");
-    Json known = Json::parse(after().at(0));
-    EXPECT_EQ(known["ttaccid"].text(), "77");
-    EXPECT_EQ(known["pkgname"].text(), "com.Quendel.morvaneyy");
-    EXPECT_TRUE(known["isDebug"].flag());
-    EXPECT_TRUE(known["isPlayMusic"].flag());
-    EXPECT_NE(known["login_token"].text(), "");
+    Json params = Json::parse(after().at(0));
+    EXPECT_EQ(params["ttaccid"].text(), "77");
+    EXPECT_EQ(params["pkgname"].text(), "com.Quendel.morvaneyy");
+    EXPECT_TRUE(params["isDebug"].flag());
+    EXPECT_TRUE(params["isPlayMusic"].flag());
+    EXPECT_NE(params["login_token"].text(), "");
     start({.platform = Platform::windows});
     EXPECT_FALSE(send("AD"));
 }
 
-TEST_F(Phone, KeepsItsAccountOnTheMachine) {
+TEST_F(Phone, RemembersItsAccount) {
     start({.showPages = true});
     std::string first = shell->accid();
     EXPECT_GT(first.size(), 8u);
@@ -190,11 +195,11 @@ TEST_F(Phone, KeepsItsAccountOnTheMachine) {
     EXPECT_EQ(shell->accid(), "5");
 }
 
-TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
+TEST_F(Phone, ListsAllAccounts) {
     start({.showPages = true});
     const std::string first = shell->accid();
-    for (int more = 1; more <= 11; ++more) start({.showPages = true, .accid = std::to_string(more)});
-    for (const char* expected : {"10", "11"}) {  // the last one stands first, the one before it second
+    for (int id = 1; id <= 11; ++id) start({.showPages = true, .accid = std::to_string(id)});
+    for (const char* expected : {"10", "11"}) {  // the current account is the first choice, the previous one the second
         send("logout");
         engine.tick(3);
         tap("choice_2");
@@ -206,12 +211,12 @@ TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
     EXPECT_EQ(shell->accid(), first);
 }
 
-TEST_F(Phone, OneTapLeadsToNoNewAccount) {
+TEST_F(Phone, NewAccountsNeedAConfirmation) {
     start({.showPages = true});
     const std::string first = shell->accid();
     send("logout");
     engine.tick(3);
-    for (const char* next : {"choice_2", "choice_1", "choice_2", "close"}) {  // a new one, back, a new one, back
+    for (const char* next : {"choice_2", "choice_1", "choice_2", "close"}) {  // twice "new account" and back
         tap(next);
         EXPECT_EQ(shell->accid(), first);
     }
@@ -219,20 +224,20 @@ TEST_F(Phone, OneTapLeadsToNoNewAccount) {
     tap("choice_2");
     EXPECT_NE(shell->accid(), first);
     EXPECT_FALSE(scene->find("choice_1"));
-    EXPECT_EQ(heard.back(), "{}");  // the game goes on to the login
+    EXPECT_EQ(received.back(), "{}");  // the game returns to the login
     send("logout");
     engine.tick(3);
     tap("choice_2");
     EXPECT_EQ(shell->accid(), first);
 }
 
-TEST_F(Phone, ASecondTapIsNotForThePageThatHasComeMeanwhile) {
+TEST_F(Phone, PagesIgnoreAccidentalSecondTaps) {
     start({.showPages = true});
     for (int page = 0; page < 2; ++page) send("openAgeBox");
     engine.tick(3);
-    const Vec2 known = middle("choice_1");
-    tap(known);
-    tap(known);
+    const Vec2 point = middle("choice_1");
+    tap(point);
+    tap(point);
     EXPECT_TRUE(scene->find("choice_1"));
     tap("choice_1");
     EXPECT_FALSE(scene->find("choice_1"));
@@ -242,10 +247,10 @@ TEST_F(Phone, ASecondTapIsNotForThePageThatHasComeMeanwhile) {
     engine.tick(3);
     const Vec2 pay = middle("pay");
     tap("cancel");
-    Node* other = scene->add<Node>();  // no price stands on it
-    other->setPosition(pay);
-    other->setSize({100, 100});
-    other->onClick(buy);
+    Node* buyButton = scene->add<Node>();  // a button without a price
+    buyButton->setPosition(pay);
+    buyButton->setSize({100, 100});
+    buyButton->onClick(buy);
     tap(pay);
     engine.tick(40);
     tap(pay);
@@ -255,32 +260,33 @@ TEST_F(Phone, ASecondTapIsNotForThePageThatHasComeMeanwhile) {
     EXPECT_FALSE(scene->find("pay"));
 }
 
-TEST_F(Phone, ItsAccountsHaveTheNamesOfTheirPlayers) {
+TEST_F(Phone, AccountsShowTheirNicknames) {
     start({.showPages = true});
     const std::string first = shell->accid();
-    auto listed = [&](const char* choice) {
+    // Returns a choice's title, and then switches to the previous account, or to a new one if there is no other.
+    auto titleOf = [&](const char* choice) {
         send("logout");
         engine.tick(3);
         const std::string title = scene->find<Button>(choice)->title()->text();
-        tap("choice_2");                               // the account before, else a new one,
-        if (scene->find("choice_2")) tap("choice_2");  // which is asked for once more
+        tap("choice_2");
+        if (scene->find("choice_2")) tap("choice_2");  // a new account must be confirmed
         return title;
     };
     link("userInfo");
     after();
     server.script("modifyUserInfo", {ServerScript::Action::delay, {}, 1, 1});
     link("modifyUserInfo", {{"nickname", "小青蛇"}});
-    EXPECT_THAT(listed("choice_1"), HasSubstr("小蛇"));
-    engine.tick(90);  // the answer is for who has asked
-    EXPECT_EQ(listed("choice_2"), "小青蛇（" + first + "）");
+    EXPECT_THAT(titleOf("choice_1"), HasSubstr("小蛇"));
+    engine.tick(90);  // the reply belongs to the account that has sent the request
+    EXPECT_EQ(titleOf("choice_2"), "小青蛇（" + first + "）");
     server.account(first).ensure("user").set("nickname", "大青蛇").set("is_new", false);
     link("userInfo");
     engine.tick(6);
     start({.showPages = true});
-    EXPECT_EQ(listed("choice_1"), "大青蛇（" + first + "）");
+    EXPECT_EQ(titleOf("choice_1"), "大青蛇（" + first + "）");
 }
 
-TEST_F(Phone, PlaysAClipUntilItEndsOrIsStopped) {
+TEST_F(Phone, PlaysVoiceClips) {
     send("recording");
     Json clip = Json::parse(after().at(0));
     EXPECT_EQ(clip["audioTime"].integer(), 3000);
@@ -294,8 +300,9 @@ TEST_F(Phone, PlaysAClipUntilItEndsOrIsStopped) {
     EXPECT_THAT(after(600), ElementsAre(R"({"code":3})"));
 }
 
-TEST_F(Phone, UploadsAPictureThatTheServerServes) {
-    link("pay", {{"productId", 1}, {"orderId", "1"}});  // pictures are taken from players only
+TEST_F(Phone, UploadsPictures) {
+    // a payment makes the account permanent, so that it may upload pictures
+    link("pay", {{"productId", 1}, {"orderId", "1"}});
     after();
     send("selectPicture", {{"type", 1}});
     std::string address = Json::parse(after(10).at(0))["pictureUrl"].text();
@@ -306,7 +313,7 @@ TEST_F(Phone, UploadsAPictureThatTheServerServes) {
     EXPECT_EQ(picture.body.substr(0, 4), "\x89PNG");
 }
 
-TEST_F(Phone, ThePictureThatWasChosenIsTheOneOthersSee) {
+TEST_F(Phone, UploadsTheChosenPicture) {
     start({.showPages = true});
     link("pay", {{"productId", 1}, {"orderId", "1"}});
     after();
@@ -318,52 +325,52 @@ TEST_F(Phone, ThePictureThatWasChosenIsTheOneOthersSee) {
     };
     send("selectPicture", {{"type", 1}});
     engine.tick(3);
-    for (const char* next : {"choice_1", "choice_3"}) tap(next);  // it may read them, and the third
+    for (const char* next : {"choice_1", "choice_3"}) tap(next);  // allows access to the photos, and chooses the third
     engine.tick(10);
-    const std::string address = Json::parse(heard.back())["pictureUrl"].text();
+    const std::string address = Json::parse(received.back())["pictureUrl"].text();
     for (int drawing = 0; drawing < 3; ++drawing)
         EXPECT_EQ(load(address) == load("http://127.0.0.1:7000/avatar/" + std::to_string(drawing) + ".png"),
                   drawing == 2)
             << address;
 }
 
-TEST_F(Phone, OpensWebAddressesOnly) {
+TEST_F(Phone, OpensOnlyWebAddresses) {
     EXPECT_TRUE(shell->openURL("https://example.com/a?b=1"));
-    for (const char* bad :
+    for (const char* address :
          {"", "javascript:alert(1)", "file:///etc/passwd", "ftp://a", "httpx://a", "http://a b", "http://a\n"})
-        EXPECT_FALSE(shell->openURL(bad)) << bad;
+        EXPECT_FALSE(shell->openURL(address)) << address;
 }
 
-TEST_F(Phone, NotesAllCallsInOrderWithoutSecrets) {
-    std::vector<std::string> notes;
-    shell->observer = [&](std::string line) { notes.push_back(std::move(line)); };
+TEST_F(Phone, ObserverGetsAllCallsWithoutSecrets) {
+    std::vector<std::string> lines;
+    shell->observer = [&](std::string line) { lines.push_back(std::move(line)); };
     link("toIdentification", {{"name", "王小明"}, {"IdCard", "11010519491231002X"}});
     send("AD", {{"gameType", "vidfh"}});
     shell->uploadDot("1300000", "page", "x", "", "6", "click");
-    EXPECT_THAT(notes, ElementsAre(R"(link toIdentification {"name":"***","IdCard":"***"})",
+    EXPECT_THAT(lines, ElementsAre(R"(link toIdentification {"name":"***","IdCard":"***"})",
                                    R"(phone AD {"gameType":"vidfh"})", "dot 1300000 click 6"));
 }
 
-TEST_F(Phone, APageStopsTheGameUntilItCloses) {
+TEST_F(Phone, PagesPauseTheGame) {
     start({.showPages = true});
-    int steps = 0;
-    Schedule::every(0, [&](double) { ++steps; });
-    for (bool patient : {false, true}) {
+    int gameTicks = 0;
+    Schedule::every(0, [&](double) { ++gameTicks; });
+    for (bool watchesToTheEnd : {false, true}) {
         send("AD");
         engine.tick(3);
-        EXPECT_THAT(std::exchange(heard, {}), ElementsAre("BACK"));
-        int before = steps;
-        engine.tick(patient ? 4 * 60 : 60);
-        EXPECT_EQ(steps, before);
+        EXPECT_THAT(std::exchange(received, {}), ElementsAre("BACK"));
+        int ticksBefore = gameTicks;
+        engine.tick(watchesToTheEnd ? 4 * 60 : 60);
+        EXPECT_EQ(gameTicks, ticksBefore);
         tap("ad/close");
-        EXPECT_THAT(std::exchange(heard, {}),
-                    ElementsAre("FORE", HasSubstr(patient ? "\"result\":0" : "\"result\":1")));
-        EXPECT_GT(steps, before);
+        EXPECT_THAT(std::exchange(received, {}),
+                    ElementsAre("FORE", HasSubstr(watchesToTheEnd ? "\"result\":0" : "\"result\":1")));
+        EXPECT_GT(gameTicks, ticksBefore);
         EXPECT_FALSE(scene->find("ad"));
     }
 }
 
-TEST_F(Phone, AnAdvertLeadsToDaysWithoutThem) {
+TEST_F(Phone, AdsOfferTheAdFreeVip) {
     start({.showPages = true});
     send("commonFunc");
     for (bool isVip : {true, false}) {
@@ -371,13 +378,13 @@ TEST_F(Phone, AnAdvertLeadsToDaysWithoutThem) {
         send("AD");
         engine.tick(3);
         EXPECT_EQ(scene->find("ad/noMore")->visible(), !isVip);
-        heard.clear();
+        received.clear();
         tap(isVip ? "ad/close" : "ad/noMore");
-        EXPECT_EQ(heard.back() == R"({"type":"vip"})", !isVip);
+        EXPECT_EQ(received.back() == R"({"type":"vip"})", !isVip);
     }
 }
 
-TEST_F(Phone, TheBackKeyLeavesAPage) {
+TEST_F(Phone, BackKeyClosesPages) {
     start({.showPages = true});
     int released = 0;
     scene->onKey([&](int, bool down) { released += !down; });
@@ -385,33 +392,33 @@ TEST_F(Phone, TheBackKeyLeavesAPage) {
     engine.tick(3);
     ASSERT_TRUE(scene->find("settings"));
     tap("row_1/switch");
-    heard.clear();
+    received.clear();
     for (bool down : {true, false}) {
         Input::key(keyBack, down);
         engine.tick();
     }
     engine.tick(3);
     EXPECT_FALSE(scene->find("settings"));
-    EXPECT_THAT(heard, ElementsAre("FORE", HasSubstr("isPlayMusic")));
-    EXPECT_EQ(released, 0);  // the key was the page's
+    EXPECT_THAT(received, ElementsAre("FORE", HasSubstr("isPlayMusic")));
+    EXPECT_EQ(released, 0);  // the game doesn't see the key
 }
 
-TEST_F(Phone, TheSettingsTellWhatEachSwitchChanged) {
+TEST_F(Phone, SettingsReportEachChange) {
     start({.showPages = true});
     send("goToSetting");
     engine.tick(3);
     for (int i = 1; scene->find("row_" + std::to_string(i)); ++i) tap("row_" + std::to_string(i) + "/switch");
     tap("settings/close");
     engine.tick(3);
-    EXPECT_EQ(heard.back(), R"({"isPlayMusic":false,"isPlayEffect":false,"gameLeftOrRight":0})");
-    start({.showPages = true});  // on another day
-    heard.clear();
+    EXPECT_EQ(received.back(), R"({"isPlayMusic":false,"isPlayEffect":false,"gameLeftOrRight":0})");
+    start({.showPages = true});  // restarts
+    received.clear();
     send("checkIsRelease");
-    const Json known = Json::parse(after().at(0));
-    for (const char* off : {"isPlayMusic", "isPlayEffect", "gameLeftOrRight"}) EXPECT_FALSE(known[off].flag()) << off;
+    const Json params = Json::parse(after().at(0));
+    for (const char* off : {"isPlayMusic", "isPlayEffect", "gameLeftOrRight"}) EXPECT_FALSE(params[off].flag()) << off;
 }
 
-TEST_F(Phone, EachChoiceOnAPageIsWhatTheGameHears) {
+TEST_F(Phone, PagesReportThePlayersChoice) {
     start({.showPages = true});
     for (const auto& [page, choice, answer] :
          {std::tuple{"selectCity", "choice_1", R"({"province":"上海","city":"上海"})"},
@@ -429,25 +436,25 @@ TEST_F(Phone, EachChoiceOnAPageIsWhatTheGameHears) {
         send(page);
         engine.tick(3);
         tap(choice);
-        ASSERT_FALSE(heard.empty()) << page;
-        EXPECT_THAT(heard.back(), HasSubstr(answer)) << page;
-        heard.clear();
+        ASSERT_FALSE(received.empty()) << page;
+        EXPECT_THAT(received.back(), HasSubstr(answer)) << page;
+        received.clear();
     }
 }
 
-TEST_F(Phone, WhatIsSharedIsReadFirstAndToldOnceItIsSent) {
+TEST_F(Phone, SharesOnlyAfterConfirmation) {
     start({.showPages = true});
-    for (const bool sends : {false, true}) {
+    for (const bool confirms : {false, true}) {
         send("share", {{"nickName", "小绿"}, {"tier", "黄金Ⅲ"}, {"snakeLength", "1234"}});
         engine.tick(3);
         EXPECT_THAT(scene->find<Text>("text")->text(), testing::StartsWith("小绿（黄金Ⅲ）这局的成绩：1234\n"));
-        sent.clear();
-        tap(sends ? "choice_1" : "choice_2");
-        EXPECT_EQ(sent.find("1234") != sent.npos, sends);
+        lastRequestBody.clear();
+        tap(confirms ? "choice_1" : "choice_2");
+        EXPECT_EQ(lastRequestBody.find("1234") != lastRequestBody.npos, confirms);
     }
 }
 
-TEST_F(Phone, WhoFollowsTheGameIsPaidOnceAsTheSettingsClose) {
+TEST_F(Phone, PaysOnceForFollowingTheOfficialAccount) {
     start({.showPages = true});
     for (const auto& [choice, paid] : {std::pair{"choice_2", false}, {"choice_1", true}, {"choice_2", false}}) {
         send("toWX");
@@ -457,23 +464,23 @@ TEST_F(Phone, WhoFollowsTheGameIsPaidOnceAsTheSettingsClose) {
         engine.tick(3);
         tap("settings/close");
         engine.tick(6);
-        EXPECT_EQ(Json::parse(heard.back())["concernWX"]["gold"].number() > 0, paid) << choice;
+        EXPECT_EQ(Json::parse(received.back())["concernWX"]["gold"].number() > 0, paid) << choice;
     }
 }
 
-TEST_F(Phone, TheGameEndsForWhoSaysSo) {
+TEST_F(Phone, QuitsOnlyAfterConfirmation) {
     start({.showPages = true});
-    int ended = 0;
-    shell->quit = [&] { ++ended; };
-    for (const bool ends : {false, true}) {
+    int quits = 0;
+    shell->quit = [&] { ++quits; };
+    for (const bool confirms : {false, true}) {
         send("onBack");
         engine.tick(3);
-        tap(ends ? "choice_1" : "choice_2");
-        EXPECT_EQ(ended, ends);
+        tap(confirms ? "choice_1" : "choice_2");
+        EXPECT_EQ(quits, confirms);
     }
 }
 
-TEST_F(Phone, WhatIsCopiedCanBePastedElsewhere) {
+TEST_F(Phone, CopiesToTheClipboard) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     ASSERT_EQ(SDL_VideoInit(nullptr), 0);
     start({.showPages = true});
@@ -484,8 +491,8 @@ TEST_F(Phone, WhatIsCopiedCanBePastedElsewhere) {
     SDL_VideoQuit();
 }
 
-// A pack may bring a page that lacks what the phone writes into it.
-TEST_F(Phone, APageWithoutAllItsPartsIsAnsweredAndTheNextOneComes) {
+// A resource pack may contain a page without the nodes that the phone fills.
+TEST_F(Phone, SkipsPagesWithBrokenLayouts) {
     Folder pack;
     pack.write("layouts/phone/settings.xml", R"(<layout><node name="row_1"><check name="switch"/></node></layout>)");
     Files::addSearchPath(pack.path.string(), true);
@@ -498,20 +505,21 @@ TEST_F(Phone, APageWithoutAllItsPartsIsAnsweredAndTheNextOneComes) {
     EXPECT_TRUE(scene->find("ad"));
 }
 
-TEST_F(Phone, TheSettingsEndASubscription) {
+TEST_F(Phone, SettingsCancelSubscriptions) {
     start({.showPages = true});
     const int64_t until = server.now() + 20 * 24 * 3600'000;
     server.account(shell->accid()).ensure("vip").set("subscribed", Json::list({242})).set("until", until);
     send("goToSetting");
     engine.tick(3);
-    for (const char* next : {"settings/subscriptions", "choice_2"}) {  // and back
+    for (const char* next : {"settings/subscriptions", "choice_2"}) {  // goes back without cancelling
         tap(next);
         engine.tick(10);
     }
     EXPECT_EQ(server.account(shell->accid())["vip"]["subscribed"].size(), 1u);
     send("goToSetting");
     engine.tick(3);
-    for (const char* next : {"settings/subscriptions", "choice_1", "choice_1"}) {  // that pack, and that it went well
+    // cancels the subscription and closes the confirmation
+    for (const char* next : {"settings/subscriptions", "choice_1", "choice_1"}) {
         tap(next);
         engine.tick(10);
     }
@@ -520,25 +528,25 @@ TEST_F(Phone, TheSettingsEndASubscription) {
     EXPECT_EQ(server.account(shell->accid())["vip"]["until"], until);
 }
 
-TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
+TEST_F(Phone, GoodsAreGrantedBeforeTheReply) {
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     int before = diamonds();
     const Json pack{{"productId", 1}, {"name", "60钻石"}, {"price", "6"}, {"payType", 7}};
     send("pay", pack);
-    std::vector<std::string> got = after(10);
-    EXPECT_EQ(Json::parse(got.at(2))["result"].integer(-1), 0);
-    EXPECT_NE(Json::parse(got.at(2))["orderId"].text(), "");
+    std::vector<std::string> replies = after(10);
+    EXPECT_EQ(Json::parse(replies.at(2))["result"].integer(-1), 0);
+    EXPECT_NE(Json::parse(replies.at(2))["orderId"].text(), "");
     EXPECT_EQ(diamonds(), before + 60);
 
-    // The answer gets lost, not the order.
+    // The reply gets lost, but the order is executed.
     server.script("pay", {ServerScript::Action::delay, {}, 20, 1});
     send("pay", pack);
     engine.tick(40 * 60);
-    EXPECT_EQ(Json::parse(heard.back())["result"].integer(-1), 0);
+    EXPECT_EQ(Json::parse(received.back())["result"].integer(-1), 0);
     EXPECT_EQ(diamonds(), before + 120);
-    heard.clear();
+    received.clear();
 
-    shell->script("pay", {What::refuse, {}, 0, 1});
+    shell->script("pay", {Behavior::refuse, {}, 0, 1});
     send("pay", pack);
     EXPECT_EQ(Json::parse(after(10).back())["result"].integer(), 1);
     send("pay", {{"productId", 99999}});
@@ -546,65 +554,66 @@ TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
     EXPECT_EQ(diamonds(), before + 120);
 }
 
-// The line breaks while the server books: it is confirmed later, also after a restart, and nobody pays twice.
-TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
+// The connection breaks while the server executes the payment. The phone asks again, also after a restart, and the
+// player pays only once.
+TEST_F(Phone, RepeatsUnansweredPaymentsUntilConfirmed) {
     start({.showPages = true});
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     const int64_t before = diamonds();
     const Json pack{{"productId", 1}, {"name", "60钻石"}, {"price", "6"}, {"payType", 7}};
-    auto pay = [&](bool again) {
+    auto pay = [&](bool isRepeat) {
         send("pay", pack);
         engine.tick(3);
-        EXPECT_EQ(scene->find("pay") == nullptr, again);  // what has been paid for asks for no money
-        if (!again) tap("pay");
+        EXPECT_EQ(scene->find("pay") == nullptr, isRepeat);  // a repeated payment needs no confirmation
+        if (!isRepeat) tap("pay");
         engine.tick(5 * 60);
-        return Json::parse(heard.back())["result"].integer(1);
+        return Json::parse(received.back())["result"].integer(1);
     };
     server.script("pay", {ServerScript::Action::lose, {}, 0, 7});
     EXPECT_EQ(pay(false), -1);
     EXPECT_EQ(pay(true), -1);
     EXPECT_EQ(diamonds(), before + 60);
     start({.showPages = true});
-    heard.clear();
+    received.clear();
     send("commonFunc");
     engine.tick(30 * 60);
-    EXPECT_THAT(heard, ElementsAre(HasSubstr(R"("type":"paid")")));
+    EXPECT_THAT(received, ElementsAre(HasSubstr(R"("type":"paid")")));
     EXPECT_EQ(diamonds(), before + 60);
     EXPECT_EQ(pay(false), 0);
     EXPECT_EQ(diamonds(), before + 120);
 }
 
-// Who plays now at home and now at a friend's server gets what he has paid for where he has paid for it.
-TEST_F(Phone, APaymentIsConfirmedWhereItWasMade) {
+// A player may use several servers. Each payment belongs to the server on which it was made.
+TEST_F(Phone, ConfirmsPaymentsOnlyOnTheirServer) {
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
-    for (const bool away : {true, false}) {
-        start({.usesRemoteServer = away, .showPages = true});
+    for (const bool isRemote : {true, false}) {
+        start({.usesRemoteServer = isRemote, .showPages = true});
         const int64_t before = diamonds();
         server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
         send("pay", {{"productId", 1}, {"price", "6"}});
         engine.tick(3);
         tap("pay");
         engine.tick(5 * 60);
-        start({.usesRemoteServer = !away, .showPages = true});
+        start({.usesRemoteServer = !isRemote, .showPages = true});
         engine.tick(60 * 60);
         EXPECT_EQ(diamonds(), before);
-        start({.usesRemoteServer = away, .showPages = true});
+        start({.usesRemoteServer = isRemote, .showPages = true});
         engine.tick(30 * 60);
         EXPECT_EQ(diamonds(), before + 60);
     }
 }
 
-TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
+TEST_F(Phone, ConfirmsPaymentsOnlyForTheirBuyer) {
     start({.showPages = true, .accid = "brother"});
     start({.showPages = true, .accid = "buyer"});
-    auto diamonds = [&](const char* who) { return server.account(who)["wallet"]["diamonds"].integer(); };
+    auto diamonds = [&](const char* accid) { return server.account(accid)["wallet"]["diamonds"].integer(); };
     const int64_t buyers = diamonds("buyer"), brothers = diamonds("brother");
-    auto change = [&](const char* to) {
+    auto switchTo = [&](const char* accid) {
         send("logout");
         engine.tick(3);
         tap("choice_2");
-        ASSERT_EQ(shell->accid(), to);
-        heard.clear();
+        ASSERT_EQ(shell->accid(), accid);
+        received.clear();
         send("commonFunc");
         engine.tick(60 * 60);
     };
@@ -612,21 +621,21 @@ TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
     send("pay", {{"productId", 1}, {"price", "6"}});
     engine.tick(3);
     tap("pay");
-    change("brother");
+    switchTo("brother");
     EXPECT_EQ(diamonds("brother"), brothers);
     EXPECT_EQ(diamonds("buyer"), buyers);
-    change("buyer");
-    EXPECT_THAT(heard, ElementsAre(HasSubstr(R"("type":"paid")")));
+    switchTo("buyer");
+    EXPECT_THAT(received, ElementsAre(HasSubstr(R"("type":"paid")")));
     EXPECT_EQ(diamonds("buyer"), buyers + 60);
     EXPECT_EQ(diamonds("brother"), brothers);
 }
 
-// As two children do who play at one computer, each in a window of his own.
-TEST_F(Phone, OfTwoWindowsNeitherUndoesWhatWasDoneInTheOther) {
-    const PhoneOptions own{.showPages = true, .limitedMoney = true};
-    start(own);
+// Two players use the same computer, each in a window of their own.
+TEST_F(Phone, TwoWindowsKeepEachOthersChanges) {
+    const PhoneOptions options{.showPages = true, .limitedMoney = true};
+    start(options);
     const std::string first = shell->accid();
-    auto other = std::make_unique<DesktopShell>(own);
+    auto otherShell = std::make_unique<DesktopShell>(options);
     const auto act = [&](const char* action, std::initializer_list<const char*> taps, Json params = Json::object()) {
         send(action, std::move(params));
         engine.tick(3);
@@ -635,38 +644,38 @@ TEST_F(Phone, OfTwoWindowsNeitherUndoesWhatWasDoneInTheOther) {
     };
     const auto changeASetting = [&] { act("goToSetting", {"row_1/switch", "settings/close"}); };
     const auto token = [&] {
-        heard.clear();
+        received.clear();
         send("getLogParameter");
         return Json::parse(after().at(0))["login_token"].text();
     };
-    std::swap(shell, other);
+    std::swap(shell, otherShell);
     act("logout", {"choice_2", "choice_2"});
-    const std::string brother = shell->accid(), key = token();
+    const std::string brother = shell->accid(), brothersToken = token();
     EXPECT_NE(brother, first);
-    std::swap(shell, other);
+    std::swap(shell, otherShell);
     changeASetting();
-    for (const std::string& next : {brother, first}) {  // who plays here stands first
+    for (const std::string& next : {brother, first}) {  // the other account is the second choice
         act("logout", {"choice_2"});
         EXPECT_EQ(shell->accid(), next);
-        EXPECT_EQ(token() == key, next == brother);
+        EXPECT_EQ(token() == brothersToken, next == brother);
     }
 
-    // What is paid for and not confirmed yet is known to both, and is given to him once.
+    // Both windows know a payment that is not confirmed yet, but the player gets the goods once.
     const auto diamonds = [&] { return server.account(first)["wallet"]["diamonds"].integer(); };
     const int64_t before = diamonds();
     server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
     act("pay", {"pay"}, {{"productId", 1}, {"price", "6"}});
-    std::swap(shell, other);
+    std::swap(shell, otherShell);
     changeASetting();
     act("logout", {"choice_2"});
     EXPECT_EQ(shell->accid(), first);
-    heard.clear();
+    received.clear();
     for (int window = 0; window < 2; ++window) {
         send("commonFunc");
-        std::swap(shell, other);
+        std::swap(shell, otherShell);
     }
     engine.tick(60 * 60);
-    EXPECT_THAT(heard, ElementsAre(HasSubstr(R"("type":"paid")")));
+    EXPECT_THAT(received, ElementsAre(HasSubstr(R"("type":"paid")")));
     EXPECT_EQ(diamonds(), before + 60);
     for (int window = 0; window < 2; ++window) {
         changeASetting();
@@ -674,15 +683,15 @@ TEST_F(Phone, OfTwoWindowsNeitherUndoesWhatWasDoneInTheOther) {
         engine.tick(3);
         EXPECT_THAT(scene->find<Text>("purse")->text(), HasSubstr("有￥94，"));
         tap("cancel");
-        std::swap(shell, other);
+        std::swap(shell, otherShell);
     }
 }
 
-TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
+TEST_F(Phone, TrackingConsentIsKnownWhenTheGameReturns) {
     std::string status;
     Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [&](const Event&) {
-        Json ask{{"method", "get_track_authorized_status"}};
-        shell->postMessage(ask.dump(), [&](const std::string& reply) { status = reply; });
+        Json request{{"method", "get_track_authorized_status"}};
+        shell->postMessage(request.dump(), [&](const std::string& reply) { status = reply; });
     });
     for (const bool allows : {false, true}) {
         start({.platform = Platform::ios, .showPages = true});
@@ -692,49 +701,50 @@ TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
         EXPECT_EQ(Json::parse(status)["status"], allows ? 200 : -1);
     }
     start({.platform = Platform::ios, .showPages = true});
-    heard.clear();
+    received.clear();
     send("get_track_authorized_status");
     EXPECT_THAT(after(), ElementsAre(R"({"status":200})"));
 }
 
-// Play money: what a payment takes is gone until the next month brings more, unless the server refuses the purchase.
-TEST_F(Phone, PaymentsTakeFromAPurse) {
+// Payments use up play money, which the player gets every month. If the server refuses a purchase, the money is
+// returned.
+TEST_F(Phone, PaymentsUseUpPlayMoney) {
     start({.showPages = true, .limitedMoney = true});
-    auto buy = [&](int product, const char* price, const char* purse, bool enough = true) {
-        SCOPED_TRACE(purse);
+    auto buy = [&](int product, const char* price, const char* balance, bool enough = true) {
+        SCOPED_TRACE(balance);
         send("pay", {{"productId", product}, {"price", price}});
         engine.tick(3);
-        EXPECT_THAT(scene->find<Text>("purse")->text(), HasSubstr(purse));
+        EXPECT_THAT(scene->find<Text>("purse")->text(), HasSubstr(balance));
         tap(enough ? "pay" : "cancel");
         engine.tick(5 * 60);
-        heard.clear();
+        received.clear();
     };
     ASSERT_TRUE(Clock::set("2026-11-30 12:00:00"));
     buy(4, "68", "有￥100，");
-    buy(99999, "30", "有￥32，");  // there is no such product
+    buy(99999, "30", "有￥32，");  // the server refuses this unknown product
     buy(231, "1", "有￥32，");
-    buy(231, "1", "有￥31，");  // sold once a player
+    buy(231, "1", "有￥31，");  // the server refuses this, because each player can buy the product once
     buy(4, "68", "只有￥31，", false);
     EXPECT_FALSE(scene->find("purse"));
     ASSERT_TRUE(Clock::set("2027-01-01 12:00:00"));
     buy(4, "68", "有￥231，");
     buy(4, "68", "有￥163，");
     server.script("pay", {ServerScript::Action::delay, {}, 2, 2});
-    for (const bool again : {false, true}) {  // refused twice, it is given back once
+    for (const bool isRepeat : {false, true}) {  // refused twice, but the money is returned once
         send("pay", {{"productId", 231}, {"price", "1"}});
         engine.tick(3);
-        if (!again) tap("pay");
+        if (!isRepeat) tap("pay");
     }
     engine.tick(5 * 60);
     buy(4, "68", "有￥95，");
     send("commonFunc");
     server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
     buy(231, "1", "有￥27，");
-    engine.tick(25 * 60);  // who was told to wait hears that it was refused
-    EXPECT_THAT(heard, ElementsAre(R"({"type":"notPaid"})"));
+    engine.tick(25 * 60);  // the game is told that the pending payment was refused
+    EXPECT_THAT(received, ElementsAre(R"({"type":"notPaid"})"));
 }
 
-TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
+TEST_F(Phone, GuestsBindAnAccountBeforePaying) {
     send("commonFunc");
     shell->setVisitor(true);
     send("pay", {{"productId", 1}});
@@ -744,45 +754,46 @@ TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
     EXPECT_EQ(Json::parse(after(10).back())["result"].integer(-1), 0);
 }
 
-// Where somebody plays, anything will do, and none of it is sent.
-TEST_F(Phone, TheVerificationComesAsANotice) {
-    for (const auto& [pages, number] : {std::pair{false, "11010519491231002X"}, {true, "123"}}) {
-        start({.showPages = pages});
+// In a window, the player can type anything, and it is not sent.
+TEST_F(Phone, IdentityCheckResultIsANotice) {
+    for (const auto& [showPages, number] : {std::pair{false, "11010519491231002X"}, {true, "123"}}) {
+        start({.showPages = showPages});
         send("commonFunc");
         link("toIdentification", {{"name", "王小明"}, {"IdCard", number}});
-        std::vector<std::string> got = after(10);
-        ASSERT_EQ(got.size(), 2u);
-        EXPECT_EQ(got[1], R"({"type":"identificationChange","data":{"status":4}})");
-        EXPECT_EQ(sent.find("王小明") == sent.npos, pages);
-        EXPECT_EQ(sent.find('"' + std::string(number) + '"') == sent.npos, pages);
+        std::vector<std::string> notices = after(10);
+        ASSERT_EQ(notices.size(), 2u);
+        EXPECT_EQ(notices[1], R"({"type":"identificationChange","data":{"status":4}})");
+        EXPECT_EQ(lastRequestBody.find("王小明") == lastRequestBody.npos, showPages);
+        EXPECT_EQ(lastRequestBody.find('"' + std::string(number) + '"') == lastRequestBody.npos, showPages);
     }
 }
 
-// The game has said before what it needs that for.
-TEST_F(Phone, TheSystemAsksForAPermissionWhenItIsNeededAndOnce) {
+// The game explains first what it needs the permission for.
+TEST_F(Phone, AsksForAPermissionOnceWhenNeeded) {
     start({.showPages = true});
     for (bool granted : {false, true}) {
         send("hasPermission", {{"permissions", "android.permission.WRITE_EXTERNAL_STORAGE"}});
         engine.tick(3);
-        EXPECT_THAT(std::exchange(heard, {}), ElementsAre(Json{{"grant", granted}}.dump()));
+        EXPECT_THAT(std::exchange(received, {}), ElementsAre(Json{{"grant", granted}}.dump()));
         send("selectPicture", {{"type", 1}});
         engine.tick(3);
         if (!granted) tap("choice_1");
-        tap("choice_4");  // none of the pictures
-        EXPECT_EQ(heard.back(), R"({"pictureUrl":""})");
-        heard.clear();
+        tap("choice_4");  // cancels the choice of a picture
+        EXPECT_EQ(received.back(), R"({"pictureUrl":""})");
+        received.clear();
     }
-    send("hasPermission", {{"permissions", "android.permission.RECORD_AUDIO"}});  // nobody has asked for that
+    // this permission has not been requested yet
+    send("hasPermission", {{"permissions", "android.permission.RECORD_AUDIO"}});
     engine.tick(3);
-    EXPECT_THAT(heard, ElementsAre(R"({"grant":false})"));
+    EXPECT_THAT(received, ElementsAre(R"({"grant":false})"));
 }
 
-TEST_F(Phone, WhoTakesANewAccountIsNotAskedForAnIdentity) {
+TEST_F(Phone, NewAccountsNeedNoIdentityCheck) {
     start({.showPages = true});
     const auto status = [this] {
         link("getIdentifyInfo");
         engine.tick(6);
-        return Json::parse(heard.back())["data"]["status"].integer();
+        return Json::parse(received.back())["data"]["status"].integer();
     };
     EXPECT_EQ(status(), 2);
     send("goToSetting");

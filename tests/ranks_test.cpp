@@ -1,4 +1,4 @@
-// The server's rank boards: the player's own row and place, and the rewards for places.
+// Tests the server's rank boards: the player's own row and place, and the rewards for places.
 #include <gtest/gtest.h>
 
 #include "server/features/Tiers.h"
@@ -16,7 +16,7 @@ struct RankBoards : testing::Test {
                           [&](WebReply httpReply) { reply = Json::parse(httpReply.body); });
         return reply;
     }
-    // Reads all pages and returns the player's row; absent if it isn't there.
+    // Reads all pages and returns the player's row; absent if no page has it.
     Json ownRow(const std::string& link, const char* list, Json params) {
         Json own;
         for (int page = 1;; ++page) {

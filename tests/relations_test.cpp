@@ -1,4 +1,4 @@
-// Relations: what the server stores for two players who begin or end one, and what the relations window shows.
+// Tests relations: what the server stores for two players who begin or end one, and what the relations window shows.
 #include <set>
 
 #include "server/Economy.h"
@@ -29,7 +29,7 @@ struct Relations : testing::Test {
         for (const char* accid : {"anna", "ben"})
             server.account(accid).ensure("wallet").set("gold", 10000).set("diamonds", 500);
     }
-    void pass(double seconds) {
+    void advance(double seconds) {
         const int64_t end = now + int64_t(seconds * 1000);
         while (!tasks.empty() && tasks.begin()->first <= end) {
             auto next = tasks.extract(tasks.begin());
@@ -229,7 +229,7 @@ TEST_F(Relations, GetAnAnswerFromEachResident) {
         server.account(asker).ensure("follows").push(resident.accid());
         server.account(resident.accid()).set("follows", Json::list({asker}));
         EXPECT_FALSE(apply(asker, resident.accid(), 0)) << "one request more than allowed";
-        pass(120);
+        advance(120);
         const size_t partners = listOf(asker, "my_relationship").size();
         size_t tokens = 0;
         for (const Json& mail : listOf(asker, "mail_index")) tokens += mail["title"] == "信物退回";
@@ -444,7 +444,7 @@ TEST_F(Relations, AreAcceptedByOnlySomeResidents) {
         server.account(accid).ensure("follows").push("anna");
         const size_t before = listOf("anna", "my_relationship").size();
         if (!apply("anna", accid, 1 + resident.number % 3)) continue;
-        pass(60);
+        advance(60);
         EXPECT_EQ(listOf(accid, "relation_request_list").size(), 0u);
         if (listOf("anna", "my_relationship").size() > before) ++yes;
         else ++no;
@@ -473,7 +473,7 @@ TEST_F(Relations, AreBegunAndEndedByResidents) {
         server.account("anna").ensure("follows").push(resident.accid());
         server.account(resident.accid()).ensure("follows").push("anna");
     }
-    pass(4 * 3600);
+    advance(4 * 3600);
     const Json requests = listOf("anna", "relation_request_list", {{"type", 1}});
     ASSERT_GT(requests.size(), 1u);
     const std::string partner = requests[0]["accid"].text(), declinedAccid = requests[1]["accid"].text();
@@ -482,16 +482,16 @@ TEST_F(Relations, AreBegunAndEndedByResidents) {
     for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
         if (resident.accid() != partner && resident.accid() != declinedAccid)
             server.account(resident.accid()).set("follows", Json::list());
-    for (int hour = 0; hour < 240 && server.account("anna")["guards"][partner].integer() == 0; ++hour) pass(3600);
+    for (int hour = 0; hour < 240 && server.account("anna")["guards"][partner].integer() == 0; ++hour) advance(3600);
     EXPECT_GT(server.account("anna")["guards"][partner].integer(), 0);
-    pass(24 * 3600);
+    advance(24 * 3600);
     for (const Json& request : listOf("anna", "relation_request_list", {{"type", 1}}))
         EXPECT_NE(request["accid"], declinedAccid);
 
     const auto requestsToEnd = [this] { return listOf("anna", "relation_request_list", {{"type", 2}}).size(); };
     EXPECT_EQ(requestsToEnd(), 0u);
     // They haven't given each other anything for long.
-    for (int hour = 0; hour < 240 && !requestsToEnd(); ++hour, pass(3600))
+    for (int hour = 0; hour < 240 && !requestsToEnd(); ++hour, advance(3600))
         server.account(partner).ensure("relations").ensure("anna").set("warm", 0);
     EXPECT_EQ(requestsToEnd(), 1u);
 }
@@ -709,7 +709,7 @@ TEST_F(RelationScreens, IgnoreALateBoardOfAnotherPeriod) {
         tap(name, 0.1);
     };
     tap("kinds/tab2", 0.1);
-    tapWhileLoading("kinds/tab1");  // has been loaded, so the period can be changed there
+    tapWhileLoading("kinds/tab1");  // this board has been loaded, so the player can change its period
     tapWhileLoading("time1");
     tapWhileLoading("kinds/tab2");
     driver.wait(3);

@@ -1,4 +1,4 @@
-// The residents as players meet them: their accounts, and what they do by themselves.
+// Tests the residents as players meet them: their accounts, and what they do by themselves.
 #include <gmock/gmock.h>
 
 #include <algorithm>
@@ -503,7 +503,7 @@ TEST_F(Residents, StayOnlineForTheAnswerToTheirMessage) {
 }
 
 struct ResidentMessages : TimedServer {
-    // Returns the private messages that residents send to the player in so many minutes, each as {sender, text}.
+    // Returns the private messages that residents send to the player within `minutes`, each as {sender, text}.
     std::vector<std::pair<std::string, std::string>> messagesTo(const char* player, int minutes) {
         Visitor game(*server, Channel::game), chat(*server, Channel::chat);
         game.logIn(player);

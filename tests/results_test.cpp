@@ -4,6 +4,7 @@
 
 #include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "native/NativeLayer.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
@@ -333,7 +334,7 @@ TEST_F(Results, EndlessMatchOffersAFamilyOnlyIfThePlayerHasNone) {
 
 TEST_F(Results, DominationOffersNoClaimAfterTheDailyLimit) {
     house.script("more_model_settle",
-                 {.body = {{"code", -6008}, {"message", "明天再来"}, {"data", {{"gameTime", 61}}}}});
+                 {.body = {{"code", ReplyCode::matchNotPaid}, {"message", "明天再来"}, {"data", {{"gameTime", 61}}}}});
     playAll({R"(open FinishPanel8 {"area": 40})", "expect text text_tip 明天再来",
              "expect text text_time 用时 00:01:01", "expect no btn_lucky", "wait for btn_again2"});
 }

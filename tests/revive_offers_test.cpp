@@ -1,5 +1,6 @@
 // Tests the revive offers of all modes, and the question whether to spend diamonds.
 
+#include "native/Messages.h"
 #include "native/NativeLayer.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
@@ -136,7 +137,8 @@ TEST_F(ReviveOffers, HandleRefusedPayments) {
     int ended = 0;
     Events::listen(root, TM::UPDATE_FINISH, [&](const Event&) { ++ended; });
     for (const bool lacksDiamonds : {true, false}) {
-        house.script("fight_resurrection", {.body = {{"code", lacksDiamonds ? -6001 : 5}, {"message", "不行"}}});
+        house.script("fight_resurrection",
+                     {.body = {{"code", lacksDiamonds ? ReplyCode::moneyMissing : 5}, {"message", "不行"}}});
         playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "tap btn_pay"});
         driver.tap("btn_confirm");  // the question whether to spend diamonds, unless it is switched off
         playAll({"expect text TipPanel 不行", "wait 1"});

@@ -13,7 +13,7 @@ TEST(Rules, FixedMatchesGiveTheRecordedHash) {
     EXPECT_EQ(hash, arena::kRulesHash) << std::hex << "the new hash is 0x" << hash;
 }
 
-// Teams with players grow faster than those without. Nobody does if all teams have players, or at the highest ranks.
+// Teams with players grow faster than those without. If all teams have players, or at the highest ranks, no team does.
 TEST(Rules, TeamsWithPlayersGrowFasterThanTheComputersTeams) {
     const arena::Mode& mode = *arena::Mode::of(arena::team);
     const auto bonuses = [&](const Json& players, int rankId) {
@@ -58,7 +58,9 @@ TEST(Rules, DifficultyIsTheMeanOfThePlayersRanks) {
 // In endless mode, the computer's snakes have no task, so only their character decides whether they hunt.
 TEST(Rules, ComputerSnakesHuntOnlyAtHighRanks) {
     arena::Mode mode = *arena::Mode::of(arena::team);
-    mode.id = arena::endless, mode.timid = 0, mode.greedy = 1;
+    mode.id = arena::endless;
+    mode.timid = 0;
+    mode.greedy = 1;
     for (const bool atTopRank : {false, true}) {
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode, atTopRank ? 30125 : 30101), Json::list({"0"}), 1);
         field->obey({arena::Order::steerByComputer});

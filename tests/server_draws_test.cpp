@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "native/Messages.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/LocalServer.h"
@@ -12,7 +13,6 @@
 namespace {
 constexpr int64_t kDay = 24 * 3600'000;
 constexpr const char* kTickets = "45002";
-constexpr int kEventEnded = -4001;
 
 struct ServerDraws : testing::Test {
     int64_t now = 1'766'400'000'000;
@@ -216,7 +216,7 @@ TEST_F(ServerDraws, MatchesEarnTriesInTheTreasureHunt) {
     EXPECT_EQ(open(), 0);
     EXPECT_NE(open(), 0);
     now += 14 * kDay;
-    EXPECT_EQ(turn()["code"], kEventEnded);
+    EXPECT_EQ(turn()["code"], ReplyCode::eventOver);
 }
 
 // Older accounts have chests at 10, 20, 30 and 40 steps, and three tries for each one of today.

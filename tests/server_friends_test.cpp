@@ -1,4 +1,4 @@
-// Lists of friends and fans, and messages between players, as the server keeps them.
+// Tests lists of friends and fans, and messages between players, as the server keeps them.
 
 #include <algorithm>
 

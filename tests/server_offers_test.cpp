@@ -1,6 +1,7 @@
-// Tests what the servers offer: the activity centre, draws and other events, and shops. The tests send the requests of
+// Tests what the server offers: the activity centre, draws and other events, and shops. The tests send the requests of
 // the game without a game. They check that the pages are right before and after each action, and that accounts change
 // as the replies say.
+
 #include "server/Calendar.h"
 #include "server/Players.h"
 #include "tests/server_pages.h"
@@ -302,7 +303,7 @@ TEST_F(ServerOffers, OnlyRunningEventsHaveRedDots) {
     EXPECT_GT(mostDots, 0u);
 }
 
-TEST_F(ServerOffers, EventsTellTheirFirstAndLastDay) {
+TEST_F(ServerOffers, EventsShowTheirFirstAndLastDay) {
     ask("userInfo");
     const Json event = ask("userInfo")["data"]["carnivalSeason"];
     EXPECT_EQ(told(Json::list({event}), {"startTime", "endTime"}), "12月22日 1月4日");

@@ -9,8 +9,9 @@ constexpr const char *kUsedUp = "今日次数已用完", *kTooFewDiamonds = "钻
                      *kNotDue = "现在还不能领取";
 
 struct ServerPages : AskedServer {
-    // Returns these fields of each row in a short form: "1 0, 2 1".
+    // Returns a value as text: "7", "true".
     static std::string read(const Json& value) { return value.isBool() ? value.dump() : value.text(); }
+    // Returns these fields of each row in a short form: "1 0, 2 1".
     static std::string told(const Json& rows, std::initializer_list<const char*> fields) {
         std::string all;
         for (const Json& row : rows) {

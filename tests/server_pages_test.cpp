@@ -751,7 +751,7 @@ TEST_F(ServerPages, CountsWhatTasksAskFor) {
         EXPECT_EQ(refusal(settle, result.set("roomId", match["roomId"])), "");
     };
     const struct {
-        const char* about;
+        const char* description;
         std::function<void()> act;
         std::vector<std::pair<const char*, int>> counters;
     } actions[] = {
@@ -764,65 +764,65 @@ TEST_F(ServerPages, CountsWhatTasksAskFor) {
           {"endless.played", 1},
           {"endless.kills", 4},
           {"endless.length", 900}}},
-        {"its advert",
+        {"an ad for double rewards",
          [&] {
              ask("endlessSettleCurReward", {{"type", 1}});
          },
          {{"progress.doubled", 1}}},
-        {"survival",
+        {"a survival match",
          [&] {
              play("survival_start", "settleSC", {{"score", 900}, {"addedScore", 900}, {"time", 300}});
          },
          {{"history.matches", 1}, {"history.paid", 1}, {"survival.played", 1}}},
-        {"a won melee",
+        {"a won melee match",
          [&] {
              play("big_fight_roomId", "big_fight_settle", {{"gear", 0}, {"gameTime", 60}, {"score", 10}});
          },
          {{"history.matches", 1}, {"history.paid", 1}, {"melee.taken", 1}, {"melee.won", 1}}},
-        {"a domination",
+        {"a domination match",
          [&] {
              play("more_model_start", "more_model_settle", {{"len", 900}, {"isWin", 0}, {"gameTime", 200}},
                   {{"model", "baping"}});
          },
          {{"history.matches", 1}, {"history.paid", 1}}},
-        {"ten boxes",
+        {"ten blind boxes",
          [&] {
              ask("manghe_choujiang", {{"themeId", 1001}, {"type", 2}, {"lotType", 1}});
          },
          {{"boxes.drawn", 10}, {"boxes.tens", 1}}},
-        {"ten apples",
+        {"ten draws in the Eden park",
          [&] {
              ask("edenParkSeek", {{"type", 2}});
          },
          {{"progress.goldDraws", 10}, {"edenPark.shaken", 10}}},
-        {"signing in for an advert",
+        {"signing in with an ad",
          [&] {
              ask("sign_reward", {{"signt", 2}});
          },
          {{"progress.signedTwice", 1}, {"sign.days", 1}}},
-        {"an advance",
+        {"advancing a themed skin",
          [&] {
              ask("ni_theme_upgrade", {{"themeId", 501}});
          },
          {{"progress.advanced", 1}}},
-        {"an awakening",
+        {"awakening a themed skin",
          [&] {
              ask("ni_theme_upgrade", {{"themeId", 501}});
          },
          {{"progress.awakened", 1}, {"progress.advanced", 0}}},
-        {"a new friend",
+        {"following a player",
          [&] {
              ask("attentionTarget", {{"oid", "2000009"}});
          },
          {{"progress.followed", 1}}},
-        {"the same again",
+        {"following the same player again",
          [&] {
              ask("cancelAttentionTarget", {{"oid", "2000009"}});
              ask("attentionTarget", {{"oid", "2000009"}});
          },
          {{"progress.followed", 0}}},
-        {"a revival for an advert", [&] { ask("zq_task_callback"); }, {{"progress.revivals", 1}}},
-        {"diamonds that are spent",
+        {"a revival for an ad", [&] { ask("zq_task_callback"); }, {{"progress.revivals", 1}}},
+        {"spending diamonds",
          [&] {
              ask("refreshQianNeng");
              ask("buy_prop", {{"propId", 45011}, {"propNum", 1}});
@@ -830,7 +830,7 @@ TEST_F(ServerPages, CountsWhatTasksAskFor) {
          {{"spentDiamonds", 20}}},
     };
     for (const auto& action : actions) {
-        SCOPED_TRACE(action.about);
+        SCOPED_TRACE(action.description);
         const Json before = account();
         action.act();
         for (const auto& [counter, times] : action.counters)

@@ -1052,7 +1052,7 @@ TEST_F(ServerPlayers, ShowsTheSharesOfAnEnvelope) {
                               {"orderId", "mine"},
                               {"expandData", {{"chatId", "group_77"}, {"bagSplitNum", 3}}}}),
               "");
-    // The envelope's state for the first and the last player who take a share, and that of an unknown envelope.
+    // Returns the state of a known and an unknown envelope for the first and the last player who take a share.
     auto states = [&] {
         std::string text;
         for (const char* accid : {"100002", "100003"})
@@ -1128,7 +1128,7 @@ TEST_F(ServerPlayers, ShowsARedDotWhileARewardIsUnclaimed) {
          {{"dayTotals.endless.total", 1000}},
          {{"endless_daily_reward139", {{"num", 1000}, {"type", 0}}},
           {"endless_daily_reward139", {{"num", 1000}, {"type", 1}}}}},
-        {"one for the score",
+        {"a chest for the score",
          "liveDailyReward",
          {{"dayTotals.survival.total", 500}},
          {{"survive_daily_reward", {{"num", 500}, {"type", 0}}},

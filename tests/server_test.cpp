@@ -108,7 +108,7 @@ TEST(Server, UsesItsOwnClockForLinks) {
     EXPECT_EQ(link(server, "test_count")["data"], (Json{{"count", 1}, {"at", 1'766'400'003'000}}));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
     EXPECT_EQ(link(server, "test_count", {}, identity("b"))["data"]["count"], 1);
-    // Without `publicParams`, as a client without a phone sends them.
+    // A request without `publicParams`, as a client without a phone sends it.
     Json flat = Json::parse(ask(server, "POST", "/link/test_count?accid=a&lt=token%20of%20a&").body);
     EXPECT_EQ(flat["data"]["count"], 3);
 }
@@ -130,7 +130,7 @@ TEST(Server, RefusesAWrongToken) {
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
 }
 
-// Nobody needs a token there, so only the messages of a match are allowed.
+// The fight port requires no token, so it allows only the messages of a match.
 TEST(Server, GivesNoAccessToAccountsOnTheFightPort) {
     Ground ground;
     LocalServer server(ground.options());
@@ -407,7 +407,7 @@ TEST(Server, ExecutesANumberedRequestOnce) {
         EXPECT_EQ(count(server, "one"), 1);
         EXPECT_EQ(count(server, "two"), 2);
         EXPECT_EQ(count(server, "two", "b"), 1);  // the same number of another player
-        EXPECT_EQ(link(server, "test_throw", {{"requestId", "three"}})["code"], 500);
+        EXPECT_EQ(link(server, "test_throw", {{"requestId", "three"}})["code"], ReplyCode::serverError);
         EXPECT_EQ(count(server, "three"), 3);  // the same number of another link, which has failed
     }
     LocalServer server(ground.options(file));

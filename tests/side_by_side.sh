@@ -1,25 +1,25 @@
 #!/bin/bash
-# run and bench at once, with stand-ins for cmake, ninja and the programs: one builds after the other, also into a folder that is
-# configured anew, and the game that runs meanwhile (until bench has started) keeps nobody waiting. Before that, a package is
-# installed while another apt-get is at work.
+# Tests tools/build.sh with fake versions of cmake, ninja, apt-get and the game. First, it installs a package while another apt-get
+# is running. Then it starts ./run and ./bench at once: they must build one after the other, even if the folder is configured again,
+# and ./bench must not wait for the game to end.
 home=$PWD
 cd "$(mktemp -d)" && trap 'rm -rf "$PWD"' EXIT || exit 1
 mkdir bin build tools
 cp "$home"/{run,bench} . && cp "$home/tools/build.sh" tools && echo thing >packages.txt
 touch build/build.ninja && echo other >build/options
 
-stand_in() { { echo '#!/bin/bash'; cat; } >"$1" && chmod +x "$1"; }
-stand_in bin/cmake <<<'mkdir -p build && cp bin/game build/snake && cp bin/bench build/benchmarks && touch build/build.ninja'
-stand_in bin/ninja <<<'mkdir busy || exit 1; sleep 0.5; rmdir busy'
-stand_in bin/game <<<'until [ -e measured ]; do sleep 0.1; done'
-stand_in bin/bench <<<'touch measured'
-stand_in bin/sudo <<<'exec "$@"'
-stand_in bin/dpkg-query <<<'cat installed'
-stand_in bin/apt-get <<<'[ ! -s errors ] || { head -n 1 errors; sed -i 1d errors; exit 100; }
+fake() { { echo '#!/bin/bash'; cat; } >"$1" && chmod +x "$1"; }
+fake bin/cmake <<<'mkdir -p build && cp bin/game build/snake && cp bin/bench build/benchmarks && touch build/build.ninja'
+fake bin/ninja <<<'mkdir busy || exit 1; sleep 0.5; rmdir busy'
+fake bin/game <<<'until [ -e measured ]; do sleep 0.1; done'
+fake bin/bench <<<'touch measured'
+fake bin/sudo <<<'exec "$@"'
+fake bin/dpkg-query <<<'cat installed'
+fake bin/apt-get <<<'[ ! -s errors ] || { head -n 1 errors; sed -i 1d errors; exit 100; }
 [[ $* != *" install "* ]] || echo "ii  thing" >installed'
 export PATH=$PWD/bin:$PATH
 
-# install ERROR...: what apt-get answers before it does its work
+# install ERROR...: installs a package. apt-get fails with these errors before it succeeds.
 install() { printf 'E: %s\n' "$@" >errors && timeout 60 bash -c '. tools/build.sh && install_packages'; }
 held=". It is held by process 1 (apt-get)"
 ! install "No network" "Unable to locate package thing" 2>/dev/null || exit 1

@@ -1,4 +1,4 @@
-// The skin house: making skins, putting them on and improving them, and what the server stores.
+// Tests the skin house: making skins, putting them on and improving them, and what the server stores.
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "server/Economy.h"

@@ -97,7 +97,7 @@ TEST_F(Snakes, SwaysLikeAWave) {
     ASSERT_EQ(body.size(), 5u);
     std::vector<std::vector<double>> offsets(body.size());
     for (int step = 0; step < kSteps; ++step) {
-        ticks(step % 2 ? 1 : 2);  // 40 steps a second
+        ticks(step % 2 ? 1 : 2);  // 40 steps per second
         for (size_t i = 0; i < body.size(); ++i) offsets[i].push_back((body[i]->x() - 500) * 2 / double(i + 1));
     }
     EXPECT_EQ(offsets[0], std::vector<double>(kSteps, 0));
@@ -159,7 +159,7 @@ TEST_F(Snakes, ThePetStaysInItsPond) {
         EXPECT_LE(std::abs(head()->x()), 350 + kTolerance);
         EXPECT_LE(std::abs(head()->y()), 250 + kTolerance);
     }
-    EXPECT_NEAR(travelled, 300 * 60, 300 * 60 * 0.05);  // 300 points a second
+    EXPECT_NEAR(travelled, 300 * 60, 300 * 60 * 0.05);  // 300 points per second
 
     // With another skin and length, it stays where it is, and never gets shorter.
     const Vec2 at = head()->position(), second = snake->child(2)->position();

@@ -1,4 +1,4 @@
-// The pet snake: its food, the rewards for its levels, and that the game always shows what the server has stored.
+// Tests the pet snake: its food, the rewards for its levels, and that the game always shows what the server has stored.
 
 #include "src/base/hub/TagMg.h"
 #include "src/features/modes/FuncLocks.h"

@@ -36,7 +36,7 @@ int loudest(const std::vector<int>& wave, double from, double to) {
 }  // namespace
 
 TEST(Synth, PlaysNotesForTheirLength) {
-    // At 120 beats a minute a quarter lasts half a second.
+    // At 120 beats per minute, a quarter lasts half a second.
     const auto wave = leftSide(R"({"notes": "A4/4 - | C5/2 Bb3/8.", "wave": "triangle", "volume": 0.5})");
     EXPECT_NEAR(pitch(wave, 0.05, 0.45), 440, 5);
     EXPECT_LT(loudest(wave, 0.7, 0.95), 10);
@@ -61,6 +61,15 @@ TEST(Synth, SkipsInvalidNotes) {
     EXPECT_GT(loudest(leftSide(R"({"notes": "H5/8 X C5"})"), 0.5, 0.7), 1000);
     EXPECT_EQ(Log::warnings(), before + 2);
     EXPECT_EQ(loudest(leftSide("{}"), 0, 0.5), 0);
+}
+
+TEST(Synth, LimitsAbsurdLengths) {
+    // The short voice is repeated until the long one has ended.
+    for (const char* length : {"99999999", "1e999"}) {
+        const std::string voices = std::string(R"([{"notes": "C5/)") + length + R"("}, {"notes": "C3/4"}])";
+        EXPECT_EQ(leftSide(R"({"loop": true, "voices": )" + voices + "}").size(), size_t(kRate / 2)) << length;
+    }
+    EXPECT_EQ(leftSide(R"({"loop": true, "notes": "C5/0.0000001"})").size(), size_t(60 * kRate));
 }
 
 TEST(Sound, KeepsTrackWhileSilent) {

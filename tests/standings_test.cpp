@@ -1,4 +1,4 @@
-// The boards, on which players and residents are ranked together.
+// Tests the boards, on which players and residents are ranked together.
 
 #include <set>
 

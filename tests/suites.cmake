@@ -1,9 +1,9 @@
-# Read by ctest each time it starts: asks the test program for its suites and makes each a test.
+# ctest reads this file when it starts. It makes one test of each suite in the test program.
 set(program "@CMAKE_BINARY_DIR@/tests")
 set(home "@CMAKE_SOURCE_DIR@")
 execute_process(COMMAND "${program}" --gtest_list_tests WORKING_DIRECTORY "${home}" OUTPUT_VARIABLE listed RESULT_VARIABLE failed)
 if(failed)
-    message(FATAL_ERROR "cannot list the tests of ${program}: ${failed}")
+    message(FATAL_ERROR "${program} can't list its tests: ${failed}")
 endif()
 string(REGEX MATCHALL "(^|\n)[^ \n]+\\.[ \n]" suites "${listed}")
 foreach(suite ${suites})

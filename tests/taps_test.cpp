@@ -51,7 +51,7 @@ TEST_F(TapsTest, EachTapInTheHallHasAnEffect) {
     EXPECT_GE(names.size(), 33u);
     for (const std::string& name : names) {
         EXPECT_TRUE(driver.tap(name)) << driver.why();
-        EXPECT_TRUE(driver.waitUntil([this] { return hasEffect(); }, 1.5)) << name << " says nothing";
+        EXPECT_TRUE(driver.waitUntil([this] { return hasEffect(); }, 1.5)) << name << " has no effect";
         resetHall();
     }
 }

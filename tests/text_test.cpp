@@ -26,7 +26,7 @@ std::vector<std::string> linesOf(std::string_view text, double width, bool byLet
 TEST(Text, BreaksLinesAsReadersExpect) {
     struct Case {
         const char* text;
-        double characters;  // that fit into a line
+        double characters;  // how many fit into a line
         std::vector<std::string> lines;
     };
     const Case cases[] = {

@@ -55,7 +55,7 @@ TEST_F(TicketDraws, PaysADrawOnceAndStopsAtItsPrize) {
     EXPECT_NEAR(std::fmod(wheel->rotation(), 360), 135, 0.01);
     auto centre = [](const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); };
     const Vec2 offset = centre(*driver.node("slot_4")) - centre(*wheel);
-    EXPECT_NEAR(offset.x, 0, 1) << "the prize stands below the pointer";
+    EXPECT_NEAR(offset.x, 0, 1) << "the prize is below the pointer";
     EXPECT_GT(offset.y, 100);
     EXPECT_TRUE(driver.shown("slot_4/lit"));
     EXPECT_FALSE(driver.shown("slot_3/lit"));
@@ -96,6 +96,16 @@ TEST_F(TicketDraws, CreditsAPrizeAfterThePageHasClosed) {
     MainScene::root()->find("btn_draw")->parent()->parent()->remove();
     driver.wait(7);
     EXPECT_EQ(PD::user.coin, gold + 500);
+}
+
+TEST_F(TicketDraws, ShowsThePrizeOverTheHallIfThePageClosesEarly) {
+    BaseGame* centre = Panels::open("ActCenterPanel", {{"selType", kMatchDraw}});
+    driver.wait(2);
+    tap("btn_draw");
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("rewardPanel3"));  // the wheel is still turning
+    centre->close();
+    EXPECT_TRUE(driver.waitFor("rewardPanel3", 2));
 }
 
 TEST_F(TicketDraws, LimitsExchangesByTicketsAndCount) {

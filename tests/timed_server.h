@@ -9,7 +9,7 @@
 constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute, kDay = 24 * kHour;
 
 struct TimedServer : testing::Test {
-    int64_t now = 1'766'404'800'000;  // 8 p.m.
+    int64_t now = 1'766'404'800'000;  // 8 p.m. in China
     std::multimap<int64_t, std::function<void()>> timers;
     std::string file;  // with the accounts; "": in memory only
     std::unique_ptr<LocalServer> server = open();

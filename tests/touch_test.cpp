@@ -57,7 +57,10 @@ struct Area : Node, DragArea {
     bool canDrag(const Touch&) override { return draggable; }
     bool takesDrag(Vec2 moved) override { return std::abs(moved.x * axis.x + moved.y * axis.y) >= 10; }
     bool touchDown(const Touch&) override { return false; }
-    void dragBegan(const Touch& touch) override { offset = touch.point - touch.start, note(name() + "<"); }
+    void dragBegan(const Touch& touch) override {
+        offset = touch.point - touch.start;
+        note(name() + "<");
+    }
     void dragMoved(const Touch& touch) override { offset += touch.point - touch.previous; }
     void dragEnded(const Touch&, bool cancelled) override { note(name() + (cancelled ? ">!" : ">")); }
     void touchUp(const Touch& touch) override {
@@ -84,7 +87,10 @@ TEST_F(TouchTest, BlocksASecondTapOnAnotherWindow) {
     widget("buy", {0, 0, 100, 100}, shop)->setFinal(true);
     widget("other", {100, 0, 100, 100}, shop);
     auto* reward = root->add<Window>();
-    widget("ok", {0, 0, 100, 100}, reward)->onClick([&] { note("ok*"), reward->remove(); });
+    widget("ok", {0, 0, 100, 100}, reward)->onClick([&] {
+        note("ok*");
+        reward->remove();
+    });
 
     EXPECT_EQ(notesOfTap(here), "ok+ ok. ok*");
     ticks(10);
@@ -119,8 +125,11 @@ TEST_F(TouchTest, BlocksASecondTapOnAnotherWindow) {
 
     ticks(70);  // the last click was on something free, but now the button sells something
     page->child("next")->setFinal(false);
-    page->child("next")->onClick(
-        [&] { note("next*"), Input::blockCostlyClicks(), page->child("next")->setFinal(true); });
+    page->child("next")->onClick([&] {
+        note("next*");
+        Input::blockCostlyClicks();
+        page->child("next")->setFinal(true);
+    });
     EXPECT_EQ(notesOfTap(here), "next+ next. next*");
     ticks(40);
     EXPECT_EQ(notesOfTap(here), "next+ next.");
@@ -234,7 +243,12 @@ TEST_F(TouchTest, TheTopmostNodeGetsTheTouch) {
     for (const Case& c : std::initializer_list<Case>{
              {"drawn last", [](Node&, Node&) {}, onHigh},
              {"local order", [](Node&low, Node&) { low.setOrder(1); }, onLow},
-             {"global order", [](Node&low, Node&high) { low.setGlobalOrder(1), high.setOrder(5); }, onLow},
+             {"global order",
+              [](Node&low, Node&high) {
+                  low.setGlobalOrder(1);
+                  high.setOrder(5);
+              },
+              onLow},
              {"hidden", [](Node&, Node&high) { high.setVisible(false); }, onLow},
              {"below a hidden node", [](Node&, Node&high) { high.parent()->setVisible(false); }, onLow},
              {"transparent", [](Node&, Node&high) { high.setOpacity(0); }, onHigh},
@@ -242,18 +256,28 @@ TEST_F(TouchTest, TheTopmostNodeGetsTheTouch) {
              {"in a disabled panel", [](Node&, Node&high) { high.parent()->setEnabled(false); }, onLow},
              {"touch off", [](Node&, Node&high) { high.setTouchEnabled(false); }, onLow},
              {"touch switched off before the handler came",
-              [](Node&, Node&high) { high.setTouchEnabled(false), high.onClick([] {}); }, onLow},
+              [](Node&, Node&high) {
+                  high.setTouchEnabled(false);
+                  high.onClick([] {});
+              },
+              onLow},
              {"scale 0", [](Node&, Node&high) { high.setScale(0); }, onLow},
              {"below scale 0", [](Node&, Node&high) { high.parent()->setScale(1, 0); }, onLow},
              {"clipped away",
               [](Node&, Node&high) {
-                  high.parent()->setSize({40, 100}), high.parent()->setClipping(true);
+                  high.parent()->setSize({40, 100});
+                  high.parent()->setClipping(true);
               },
               onLow},
              {"beside the finger", [](Node&, Node&high) { high.setX(60); }, onLow},
              {"turned away", [](Node&, Node&high) { high.setRotation(90); }, onLow},
              {"mirrored away", [](Node&, Node&high) { high.setScale(-1, 1); }, onLow},
-             {"mirrored around its middle", [](Node&, Node&high) { high.setX(100), high.setScale(-1, 1); }, onHigh},
+             {"mirrored around its middle",
+              [](Node&, Node&high) {
+                  high.setX(100);
+                  high.setScale(-1, 1);
+              },
+              onHigh},
              {"letting through", [](Node&, Node&high) { high.setSwallowTouches(false); },
               "high+ low+ high. high* low. low*"},
          }) {
@@ -281,7 +305,13 @@ TEST_F(TouchTest, AClickDependsOnWhereTheTouchEnds) {
              {"hidden", {{50, 50}}, [](Node& a) { a.setVisible(false); }, "a+ a!"},
              {"disabled", {{50, 50}}, [](Node& a) { a.setEnabled(false); }, "a+ a!"},
              {"touch off", {{60, 50}}, [](Node& a) { a.setTouchEnabled(false); }, "a+"},
-             {"touch off and on", {{60, 50}}, [](Node& a) { a.setTouchEnabled(false), a.setTouchEnabled(true); }, "a+"},
+             {"touch off and on",
+              {{60, 50}},
+              [](Node& a) {
+                  a.setTouchEnabled(false);
+                  a.setTouchEnabled(true);
+              },
+              "a+"},
              {"removed", {{60, 50}}, [](Node& a) { a.remove(); }, "a+"},
              {"moved to another parent",
               {{60, 50}},
@@ -605,7 +635,9 @@ TEST_F(TouchTest, EachKeyPressReachesAllHandlersOnce) {
     auto listenTo = [this](Node* node, const std::string& name) {
         node->onKey([=, this](int key, bool down) { note(name + (down ? "+" : "-") + std::to_string(key)); });
     };
-    listenTo(low, "low"), listenTo(high, "high"), listenTo(outside, "outside");
+    listenTo(low, "low");
+    listenTo(high, "high");
+    listenTo(outside, "outside");
     high->setVisible(false);
     Input::key(keyBack, true);
     Input::key(keyBack, true);

@@ -1,3 +1,4 @@
+// Tests of undoing the changes of a record.
 #include "engine/io/Undo.h"
 
 #include <gtest/gtest.h>

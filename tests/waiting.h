@@ -1,5 +1,5 @@
 #pragma once
-// Runs the main loop until something has happened, or until the time is up. For tests of what other threads do.
+// Runs the main loop until something has happened, or until the time is up. Tests use it to wait for other threads.
 
 #include <chrono>
 #include <functional>

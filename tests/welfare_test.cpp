@@ -1,5 +1,5 @@
-// Gifts for new and other players: the first seven days, rewards for stars, signing in, gift codes, and rating the
-// game.
+// Tests the gifts for new and other players: the first seven days, rewards for stars, signing in, gift codes, and
+// rating the game.
 
 #include <set>
 
@@ -487,6 +487,14 @@ TEST_F(WelfareTest, AStreamersPageShowsTheStateOfTheCode) {
     EXPECT_TRUE(driver.shown("Button_double"));  // without a new request
     driver.wait(1.5);
     EXPECT_FALSE(driver.shown("Button_double"));
+}
+
+TEST_F(WelfareTest, AStreamersGiftCanBeClaimedAgainAfterALostConnection) {
+    open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 900}, {"remain", 5}, {"props", "6,5"}}}});
+    playAll({"fail wx_gift_bag", "fail gift_bag_preview", "tap Button_double", "wait 5",
+             "expect text Button_double 领取*", "expect no img_State", "clear", "fail gift_bag_preview",
+             R"(reply wx_gift_bag {"code":0,"data":{"gold":5}})", "tap Button_double", "wait 5",
+             "expect text NewLiveGiftPanel/claimed *已领取*", "expect no Button_double"});
 }
 
 TEST_F(WelfareTest, AStreamersGiftNeedsNoAdForVips) {

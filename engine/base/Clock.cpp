@@ -7,14 +7,14 @@
 #include <random>
 
 namespace {
-constexpr int kChinaMinutes = 8 * 60;
+constexpr int kChinaZoneMinutes = 8 * 60;
 
 bool usesDeviceClock = true;
 double headlessStart = 0;  // seconds since 1970
-double addedSeconds = 0;   // by `advance` and by headless ticks
-double shiftSeconds = 0;   // by `set`
+double addedSeconds = 0;   // added by `advance` and by headless ticks
+double shiftSeconds = 0;   // added by `set`
 uint64_t tickCount = 0;
-int zoneMinutes = kChinaMinutes;
+int zoneMinutes = kChinaZoneMinutes;
 bool usesDeviceZone = true;
 std::mt19937_64 generator(1);
 
@@ -26,12 +26,13 @@ double systemUptime() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
 }
 
-// Returns the days since 1970 of a date in the Gregorian calendar.
-int64_t daysFrom(int64_t y, int m, int d) {
+// Returns the number of days from 1970-01-01 to a date of the Gregorian calendar. In this
+// calculation, an era is 400 years, and a year begins in March, so that a leap day is its last day.
+int64_t daysSince1970(int64_t y, int m, int d) {
     y -= m <= 2;
     int64_t era = (y >= 0 ? y : y - 399) / 400;
-    int64_t yoe = y - era * 400, doy = (153 * (m + (m > 2 ? -3 : 9)) + 2) / 5 + d - 1;
-    return era * 146097 + yoe * 365 + yoe / 4 - yoe / 100 + doy - 719468;
+    int64_t yearOfEra = y - era * 400, dayOfYear = (153 * (m + (m > 2 ? -3 : 9)) + 2) / 5 + d - 1;
+    return era * 146097 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468;
 }
 
 LocalTime fieldsOf(const std::tm& t) {
@@ -74,7 +75,7 @@ int64_t fromLocal(const LocalTime& t) {
         tm.tm_isdst = -1;  // unknown
         return mktime(&tm);
     }
-    return daysFrom(t.year, t.month, t.day) * 86400 + t.hour * 3600 + t.minute * 60 + t.second - zoneMinutes * 60;
+    return daysSince1970(t.year, t.month, t.day) * 86400 + t.hour * 3600 + t.minute * 60 + t.second - zoneMinutes * 60;
 }
 
 void useDevice() {
@@ -84,7 +85,7 @@ void useDevice() {
 }
 void useTicks(double startSeconds) {
     usesDeviceClock = usesDeviceZone = false;
-    zoneMinutes = kChinaMinutes;
+    zoneMinutes = kChinaZoneMinutes;
     headlessStart = startSeconds;
     addedSeconds = shiftSeconds = 0;
     tickCount = 0;

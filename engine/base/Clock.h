@@ -13,15 +13,15 @@ struct LocalTime {
 namespace Clock {
 inline constexpr int kTicksPerSecond = 60;
 
-uint64_t ticks();  // since the start; none in the background
-double now();      // seconds since 1970, with fractions
-double uptime();   // seconds since the start, also in the background; `set` doesn't change it
-int64_t seconds();
-int64_t millis();
+uint64_t ticks();   // number of ticks since the start; none run in the background
+double now();       // seconds since 1970, with fractions
+double uptime();    // seconds since the start, also in the background; `set` doesn't change it
+int64_t seconds();  // whole seconds since 1970
+int64_t millis();   // milliseconds since 1970
 
 LocalTime local(int64_t seconds);                         // date and time at a moment
 LocalTime local();                                        // now
-LocalTime inZone(int64_t seconds, int minutesEastOfUtc);  // the same in another zone
+LocalTime inZone(int64_t seconds, int minutesEastOfUtc);  // date and time in another zone
 int64_t fromLocal(const LocalTime&);                      // seconds since 1970
 
 // For tests and the driver:
@@ -30,7 +30,7 @@ void useTicks(double startSeconds);  // uses the ticks only; the zone is UTC+8
 void setZone(int minutesEastOfUtc);
 // "2026-12-22 23:59:58", or only the date. Returns false if the text is not valid.
 bool set(const std::string& localDateAndTime);
-void advance(double seconds);    // time passes without a tick, as in the background
+void advance(double seconds);    // lets time pass without a tick, as in the background
 void countTick(double seconds);  // for the game loop only
 }  // namespace Clock
 

@@ -5,7 +5,8 @@
 #include <functional>
 #include <string>
 
-// Called for each failure, with the kind of call ("touch", "schedule" ...) and the error's text.
+// Sets a function that is called after each failure, with the kind of call ("touch", "schedule" ...) and the error's
+// text.
 void setFailureHandler(std::function<void(const std::string& where, const std::string& what)>);
 void reportFailure(const char* where, const char* what);
 int failures();  // since the start, for tests

@@ -9,9 +9,9 @@
 #include "engine/base/Guard.h"
 
 namespace {
-std::mutex mutex;  // threads of the network and of the thread pool log, too
+std::mutex mutex;  // also locked by the threads of the network and of the thread pool
 std::function<void(std::string_view)> sink;
-constexpr long kLargestFile = 50'000'000;  // bytes; a larger file is emptied
+constexpr long kMaxFileBytes = 50'000'000;  // a larger log file is emptied
 std::string fileName;
 std::FILE* file = nullptr;
 std::set<std::string, std::less<>> warnedKeys;
@@ -20,18 +20,18 @@ std::function<void(const std::string&, const std::string&)> onFailure;
 int reportedFailures = 0;
 
 void write(const std::string& line) {
-    if (std::ftell(file) > kLargestFile) file = std::freopen(fileName.c_str(), "w", file);
+    if (std::ftell(file) > kMaxFileBytes) file = std::freopen(fileName.c_str(), "w", file);
     if (!file) return;
     std::fprintf(file, "%s\n", line.c_str());
     std::fflush(file);
 }
 
 void print(std::string_view line, bool warning = false) {
-    std::string safe = Log::masked(line);
-    std::lock_guard hold(mutex);
-    if (sink) return sink(safe);
-    if (file) write(safe);
-    if (!file || warning) std::fprintf(stderr, "%s\n", safe.c_str());
+    std::string maskedLine = Log::masked(line);
+    std::lock_guard lock(mutex);
+    if (sink) return sink(maskedLine);
+    if (file) write(maskedLine);
+    if (!file || warning) std::fprintf(stderr, "%s\n", maskedLine.c_str());
 }
 }  // namespace
 
@@ -43,25 +43,25 @@ void warn(std::string_view text) {
 }
 void warnOnce(std::string_view key, std::string_view text) {
     {
-        std::lock_guard hold(mutex);
+        std::lock_guard lock(mutex);
         if (!warnedKeys.emplace(key).second) return;
     }
     warn(text);
 }
 void toFile(const std::string& name) {
-    std::lock_guard hold(mutex);
+    std::lock_guard lock(mutex);
     if (file) std::fclose(file);
     fileName = name;
     file = name.empty() ? nullptr : std::fopen(name.c_str(), "w");
     if (file) FileOwner::inheritFromFolder(name);
 }
 void setSink(std::function<void(std::string_view)> newSink) {
-    std::lock_guard hold(mutex);
+    std::lock_guard lock(mutex);
     sink = std::move(newSink);
 }
 int warnings() { return loggedWarnings; }
 void reset() {
-    std::lock_guard hold(mutex);
+    std::lock_guard lock(mutex);
     warnedKeys.clear();
     loggedWarnings = 0;
 }

@@ -25,7 +25,7 @@ public:
     }
     ~Pool() {
         {
-            std::lock_guard hold(mutex_);
+            std::lock_guard lock(mutex_);
             stopping_ = true;
             jobs_.clear();
         }
@@ -34,7 +34,7 @@ public:
     }
     void add(std::function<void()> job) {
         {
-            std::lock_guard hold(mutex_);
+            std::lock_guard lock(mutex_);
             jobs_.push_back(std::move(job));
         }
         jobAdded_.notify_one();
@@ -42,15 +42,15 @@ public:
     void waitUntilIdle() {
         while (runQueuedJob()) {
         }
-        std::unique_lock hold(mutex_);
-        idle_.wait(hold, [this] { return busy_ == 0; });
+        std::unique_lock lock(mutex_);
+        idle_.wait(lock, [this] { return busy_ == 0; });
     }
     bool runQueuedJob() {
-        std::unique_lock hold(mutex_);
+        std::unique_lock lock(mutex_);
         if (jobs_.empty()) return false;
         auto job = std::move(jobs_.front());
         jobs_.pop_front();
-        hold.unlock();
+        lock.unlock();
         job();
         return true;
     }
@@ -58,16 +58,16 @@ public:
 private:
     void work() {
         for (;;) {
-            std::unique_lock hold(mutex_);
-            jobAdded_.wait(hold, [this] { return stopping_ || !jobs_.empty(); });
+            std::unique_lock lock(mutex_);
+            jobAdded_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
             if (stopping_) return;
             auto job = std::move(jobs_.front());
             jobs_.pop_front();
             ++busy_;
-            hold.unlock();
+            lock.unlock();
             job();
             job = {};
-            hold.lock();
+            lock.lock();
             if (--busy_ == 0) idle_.notify_all();
         }
     }

@@ -1,6 +1,6 @@
 #pragma once
-// Runs short jobs beside the main thread. The threads of this pool live as long as the program. Jobs start in the order
-// of the calls, so a job may wait for the result of an earlier one.
+// Runs short jobs in a pool of threads, which live as long as the program. Jobs start in the order of the calls, so a
+// job may wait for the result of an earlier one.
 
 #include <functional>
 #include <future>
@@ -10,9 +10,9 @@
 namespace Workers {
 void run(std::function<void()> work);
 bool runQueuedJob();  // runs a queued job in the calling thread; false if there is none
-// For a program that forks, since the child process has no threads. The parent calls `waitUntilIdle` before: it returns
-// when no job is queued or running. The child calls `runSynchronously`: from then on, `run` returns after its job is
-// done.
+// For a program that forks, since the child process has no threads. Before the fork, the parent calls `waitUntilIdle`,
+// which returns when no job is queued or running. The child calls `runSynchronously`: from then on, `run` returns after
+// its job is done.
 void waitUntilIdle();
 void runSynchronously();
 

@@ -191,9 +191,9 @@ struct Pending {
                 }));
             }
         } else {
-            bands.push_back(Workers::runAsync([draw = work.draw, wide = work.width, high = work.height] {
-                Band band = drawBand(draw, wide, 0, high);
-                band.pixels = band.pixels.part(-1, -1, wide + kGap, high + kGap);
+            bands.push_back(Workers::runAsync([draw = work.draw, width = work.width, height = work.height] {
+                Band band = drawBand(draw, width, 0, height);
+                band.pixels = band.pixels.part(-1, -1, width + kGap, height + kGap);
                 return band;
             }));
         }
@@ -301,11 +301,11 @@ std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
     }
     // Doesn't use the frame later, as it may have got other pixels by then (Redraw.h).
     return [texture = frame->texture, area = frame->area, bands] {
-        int wide = int(area.width), high = int(area.height);
+        int width = int(area.width), height = int(area.height);
         for (const auto& band : bands) {
-            if (!band.get().pixels.empty()) return band.get().pixels.part(1, 1, wide, high);
+            if (!band.get().pixels.empty()) return band.get().pixels.part(1, 1, width, height);
         }
-        return texture->copyOf(int(area.x), int(area.y), wide, high);
+        return texture->copyOf(int(area.x), int(area.y), width, height);
     };
 }
 

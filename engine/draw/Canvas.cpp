@@ -55,7 +55,7 @@ struct Canvas::Batches {
     std::vector<const Run*> sorted;
     std::shared_ptr<Texture> white;
     int order = 0;
-    double scale = 1;                                 // pixels a point
+    double scale = 1;                                 // pixels per point
     double height = Display::kDesignSize.height;      // of the screen, in pixels
     Transform toScreen;                               // from the node's own points
     double left = 0, top = 0, right = 0, bottom = 0;  // the clip rectangle, in whole pixels of the screen

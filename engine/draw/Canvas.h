@@ -48,12 +48,12 @@ public:
     size_t batchCount() const;
     // Draws with a graphics card, once for each picture of the screen. Returns false if the renderer can't create a
     // texture.
-    bool present(struct SDL_Renderer* to);
+    bool present(struct SDL_Renderer* renderer);
     // Draws in software, on black.
     void paint(Pixels& screen);
     void paint(Pixels& screen, const Rect& area);  // only this part, in pixels, y down
     // Adds the parts in which this picture of the screen differs from that of the last call.
-    void addChanges(Region& to);
+    void addChanges(Region& region);
 
     Canvas();
     ~Canvas();

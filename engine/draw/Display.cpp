@@ -4,12 +4,12 @@ namespace {
 constexpr double kDesignAspect = Display::kDesignSize.width / Display::kDesignSize.height;
 
 Size frameSize{1334, 750}, visibleSize{1334, 750};
-double scale = 1;  // pixels a point
+double scale = 1;  // pixels per point
 Rect safe{0, 0, 1334, 750};
 }  // namespace
 
-void Display::setFrame(int wide, int high) {
-    frameSize = {double(std::max(1, wide)), double(std::max(1, high))};
+void Display::setFrame(int width, int height) {
+    frameSize = {double(std::max(1, width)), double(std::max(1, height))};
     double aspect = frameSize.width / frameSize.height;
     visibleSize = aspect >= kDesignAspect ? Size{kDesignSize.height * aspect, kDesignSize.height}
                                           : Size{kDesignSize.width, kDesignSize.width / aspect};
@@ -17,8 +17,8 @@ void Display::setFrame(int wide, int high) {
     safe = {0, 0, visibleSize.width, visibleSize.height};
 }
 
-void Display::resizeFrame(int wide, int high) {
-    scale = std::min(std::max(1, wide) / visibleSize.width, std::max(1, high) / visibleSize.height);
+void Display::resizeFrame(int width, int height) {
+    scale = std::min(std::max(1, width) / visibleSize.width, std::max(1, height) / visibleSize.height);
     frameSize = {std::max(1.0, std::round(visibleSize.width * scale)),
                  std::max(1.0, std::round(visibleSize.height * scale))};
 }

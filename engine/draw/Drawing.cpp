@@ -372,7 +372,7 @@ const Drawing::Parts& Drawing::parts() const {
         if (!fallback.empty()) parts = Drawing(fallback).parts();
         return parts;
     }
-    double high = root.attribute("height").as_double(kUsualHeight);
+    double drawingHeight = root.attribute("height").as_double(kUsualHeight);
     SvgSimplifier simplifier(root);
     for (const auto& found : root.select_nodes("//g[@id][@data-box]")) {
         Element group = found.node();
@@ -386,7 +386,7 @@ const Drawing::Parts& Drawing::parts() const {
         }
         Json picture = Json::object();
         picture.set("size", Json::list({box.width, box.height}));
-        picture.set("home", Json::list({box.x + box.width / 2, high - box.y - box.height / 2}));
+        picture.set("home", Json::list({box.x + box.width / 2, drawingHeight - box.y - box.height / 2}));
         picture.set("draw", simplifier.part(group, {-box.x, -box.y}));
         if (!parts.emplace(id, Part{line, std::move(picture)}).second)
             warn(line, "\"" + id + "\" appears twice; the first one counts");

@@ -15,6 +15,6 @@ struct Frame {
     Rect area;           // in the texture, pixels, y down
     Size size;           // natural size in points
     Rect centreSlice;    // the part that stretches in a nine-slice, in points, y up; empty: none declared
-    Vec2 drawingCentre;  // for a part of a drawing: its centre there, in points, y up
+    Vec2 drawingCentre;  // for a part of a drawing: its centre in the drawing, in points, y up
 };
 using FrameRef = std::shared_ptr<const Frame>;

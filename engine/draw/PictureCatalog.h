@@ -1,6 +1,6 @@
 #pragma once
-// Knows all pictures and sheets that res/pictures.json and the files in res/pictures/ declare.
-// A picture is parsed only when it is needed. So thousands cost little, and an error in one doesn't affect the others.
+// Finds the declarations of pictures and sheets in res/pictures.json and res/pictures/. A picture is parsed only when
+// it is needed. So thousands cost little, and an error in one doesn't affect the others.
 
 #include <map>
 #include <optional>

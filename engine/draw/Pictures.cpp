@@ -32,7 +32,7 @@ constexpr int kRowsAtOnce = 96;                         // rows of a large pictu
 constexpr size_t kMaxCacheBytes = 96 << 20;  // beyond this, unused pictures are freed, the least recently used first
 constexpr size_t kCheckBytes = 4 << 20;      // bytes of new pictures between two checks of the cache
 constexpr int kMaxNesting = 8;               // pictures inside pictures
-constexpr double kMaxResolution = 4;         // times the usual pixels a point
+constexpr double kMaxResolution = 4;         // times the usual pixels per point
 
 struct CachedFrame {
     FrameRef frame;
@@ -65,7 +65,7 @@ struct Store {
     std::set<std::string> sheets;  // the loaded ones
     std::map<std::pair<const Frame*, const Frame*>, Masked> masked;
     std::vector<Scaled> scaled;
-    std::vector<RedrawnFrame> redrawnFrames;  // whose new pixels are still being drawn
+    std::vector<RedrawnFrame> redrawnFrames;  // frames in use whose new pixels are still being drawn
 };
 
 Store& rawStore() {
@@ -281,20 +281,22 @@ FrameRef loadRaster(const std::string& path, const std::string& name, double max
     Size size{double(header.width), double(header.height)};
     Json declaration = store().catalogue.declares(name) ? store().catalogue.picture(name) : Json();
     Frame frame = extendToScreen(described(name, declaration, size));
-    if (double wide = declaration["size"][0].number(), high = declaration["size"][1].number(); wide > 0 && high > 0) {
-        double scaleX = size.width / wide, scaleY = size.height / high;
+    if (double declaredWidth = declaration["size"][0].number(), declaredHeight = declaration["size"][1].number();
+        declaredWidth > 0 && declaredHeight > 0) {
+        double scaleX = size.width / declaredWidth, scaleY = size.height / declaredHeight;
         Rect& middle = frame.centreSlice;
         middle = {middle.x * scaleX, middle.y * scaleY, middle.width * scaleX, middle.height * scaleY};
     }
     // Graphics cards limit the size of a texture.
     double shrink = std::min(1.0, maxSide / std::max(size.width, size.height));
-    int wide = std::max(1, int(size.width * shrink)), high = std::max(1, int(size.height * shrink));
-    auto draw = [path, wide, high, kind = header.kind](int, int, std::vector<std::string>& problems) {
+    int width = std::max(1, int(size.width * shrink)), height = std::max(1, int(size.height * shrink));
+    auto draw = [path, width, height, kind = header.kind](int, int, std::vector<std::string>& problems) {
         Pixels pixels = decodeFile(path, kind);
         if (pixels.empty()) problems.push_back(path + " is no picture that can be read");
-        return pixels.scaled(wide, high);
+        return pixels.scaled(width, height);
     };
-    return Atlas::putAsync(std::move(frame), {wide, high, draw, high, [](const std::string& why) { Log::warn(why); }});
+    return Atlas::putAsync(std::move(frame),
+                           {width, height, draw, height, [](const std::string& why) { Log::warn(why); }});
 }
 
 // Returns all that a drawn picture depends on: its declaration, and those of the pictures and emoji in it. Returns ""
@@ -324,7 +326,7 @@ FrameRef trackScale(FrameRef frame, std::function<FrameRef()> drawAgain) {
     return frame;
 }
 
-// Draws a declared picture. `resolution`: times the usual pixels a point.
+// Draws a declared picture. `resolution`: times the usual pixels per point.
 FrameRef drawPicture(const std::string& name, double resolution) {
     const PictureCatalog& catalogue = store().catalogue;
     Json declaration = catalogue.picture(name);
@@ -345,16 +347,17 @@ FrameRef drawPicture(const std::string& name, double resolution) {
     VectorPicture vectorPicture(declaration.has("draw") ? declaration["draw"] : Json::list({declaration}), size, scale,
                                 problems);
     std::for_each(problems.begin(), problems.end(), warn);
-    int wide = vectorPicture.width(), high = vectorPicture.height();
+    int width = vectorPicture.width(), height = vectorPicture.height();
     auto draw = [vectorPicture = std::move(vectorPicture)](int top, int rows, auto& drawProblems) {
         return vectorPicture.draw(top, rows, drawProblems);
     };
     std::string key = Atlas::isCaching() ? keyOf(name) : "";
     if (!key.empty()) key += std::to_string(scale);
     const Frame declaredFrame = described(name, declaration, size), shownFrame = extendToScreen(declaredFrame);
-    return trackScale(Atlas::putAsync(shownFrame, extendToScreen({wide, high, draw, kRowsAtOnce, warn, std::move(key)},
-                                                                 declaredFrame, shownFrame)),
-                      [name, resolution] { return Pictures::find(name, Display::pixelsPerPoint() * resolution); });
+    return trackScale(
+        Atlas::putAsync(shownFrame, extendToScreen({width, height, draw, kRowsAtOnce, warn, std::move(key)},
+                                                   declaredFrame, shownFrame)),
+        [name, resolution] { return Pictures::find(name, Display::pixelsPerPoint() * resolution); });
 }
 
 FrameRef loadPicture(std::string_view requestedName, double resolution = 1) {
@@ -405,7 +408,7 @@ FrameRef cacheFrame(const std::string& name, FrameRef frame) {
     return frame;
 }
 
-// Returns the frame whose pixels this one is about to get, if any. New pictures are made from these.
+// Returns the frame whose pixels this one is about to get, or this one. New pictures are made from the newest pixels.
 FrameRef newest(const FrameRef& frame) {
     const auto& redrawn = rawStore().redrawnFrames;
     const auto found = std::find_if(redrawn.begin(), redrawn.end(),
@@ -477,7 +480,7 @@ void redraw() {
     Store& s = store();
     s.redrawnFrames.clear();  // frames that weren't ready before this change of the scale
     std::unordered_set<const Frame*> old;
-    for (const Scaled& one : s.scaled) old.insert(one.frame.lock().get());
+    for (const Scaled& scaled : s.scaled) old.insert(scaled.frame.lock().get());
     // Takes frames in use out of the cache until the end of this function, so that no picture is made from their old
     // pixels.
     std::unordered_map<std::string, CachedFrame> inUse;
@@ -487,14 +490,15 @@ void redraw() {
         if (entry->second.frame.use_count() == 1) s.frames.erase(entry);
         else inUse.insert(s.frames.extract(entry));
     }
-    for (const Scaled& one : std::exchange(s.scaled, {})) {
-        const FrameRef held = one.frame.lock();
-        if (!held) continue;
-        s.scaled.push_back(one);
-        if (FrameRef fresh = one.drawAgain()) s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(held), fresh});
+    for (const Scaled& scaled : std::exchange(s.scaled, {})) {
+        const FrameRef usedFrame = scaled.frame.lock();
+        if (!usedFrame) continue;
+        s.scaled.push_back(scaled);
+        if (FrameRef fresh = scaled.drawAgain())
+            s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(usedFrame), fresh});
     }
-    for (const auto& [frames, one] : s.masked) {
-        const FrameRef result = one.result.lock(), picture = one.picture.lock(), mask = one.mask.lock();
+    for (const auto& [frames, entry] : s.masked) {
+        const FrameRef result = entry.result.lock(), picture = entry.picture.lock(), mask = entry.mask.lock();
         const FrameRef newPicture = newest(picture), newMask = newest(mask);
         if (!result || !picture || !mask || (newPicture == picture && newMask == mask)) continue;
         s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(result), masked(newPicture, newMask)});
@@ -503,10 +507,10 @@ void redraw() {
 }
 
 void applyRedrawn() {
-    std::erase_if(rawStore().redrawnFrames, [](const RedrawnFrame& one) {
-        if (!Atlas::isDrawn(*one.fresh)) return false;
-        one.old->texture = one.fresh->texture;
-        one.old->area = one.fresh->area;
+    std::erase_if(rawStore().redrawnFrames, [](const RedrawnFrame& redrawn) {
+        if (!Atlas::isDrawn(*redrawn.fresh)) return false;
+        redrawn.old->texture = redrawn.fresh->texture;
+        redrawn.old->area = redrawn.fresh->area;
         return true;
     });
 }
@@ -535,15 +539,15 @@ FrameRef masked(const FrameRef& picture, const FrameRef& mask) {
 
     auto maskedSide = [](double a, double b) { return std::min(int(std::max(a, b)), kLargestMasked); };
     const Rect pictureArea = newest(picture)->area, maskArea = newest(mask)->area;
-    int wide = maskedSide(pictureArea.width, maskArea.width), high = maskedSide(pictureArea.height, maskArea.height);
-    auto draw = [wide, high, picturePixels = Atlas::pixelsOf(newest(picture)),
+    int width = maskedSide(pictureArea.width, maskArea.width), height = maskedSide(pictureArea.height, maskArea.height);
+    auto draw = [width, height, picturePixels = Atlas::pixelsOf(newest(picture)),
                  maskPixels = Atlas::pixelsOf(newest(mask))] {
-        Pixels shown = picturePixels().scaled(wide, high), cut = maskPixels().scaled(wide, high);
+        Pixels shown = picturePixels().scaled(width, height), cut = maskPixels().scaled(width, height);
         size_t count = std::min(shown.data.size(), cut.data.size());  // a broken file has no pixels
         for (size_t i = 0; i < count; ++i) shown.data[i] = faded(shown.data[i], cut.data[i] >> 24);
         return shown;
     };
-    FrameRef result = Atlas::putAsync({.name = picture->name, .size = mask->size}, wide, high, draw);
+    FrameRef result = Atlas::putAsync({.name = picture->name, .size = mask->size}, width, height, draw);
     entry = {picture, mask, result};
     return result;
 }
@@ -582,19 +586,19 @@ Fonts::PaintJob Fonts::ownEmoji(std::string_view emoji, int pixelsHigh) {
     for (std::string path = rasterFile(name); !path.empty(); path = Files::fallbackFor(path)) {
         const FrameRef frame = loadRaster(path, name);
         if (!frame) continue;
-        const int wide = std::max(1, int(std::lround(frame->area.width * pixelsHigh / frame->area.height)));
-        auto draw = [pixels = Atlas::pixelsOf(frame), wide, pixelsHigh] { return pixels().scaled(wide, pixelsHigh); };
-        return {wide, pixelsHigh, draw, {}};
+        const int width = std::max(1, int(std::lround(frame->area.width * pixelsHigh / frame->area.height)));
+        auto draw = [pixels = Atlas::pixelsOf(frame), width, pixelsHigh] { return pixels().scaled(width, pixelsHigh); };
+        return {width, pixelsHigh, draw, {}};
     }
     if (!store().catalogue.isInDrawing(name)) return {};
     const Json part = store().catalogue.picture(name);
     const Size size{part["size"][0].number(), part["size"][1].number()};
     std::vector<std::string> problems;
     VectorPicture vectorPicture(part["draw"], size, pixelsHigh / size.height, problems);
-    const int wide = vectorPicture.width(), high = vectorPicture.height();
-    auto draw = [vectorPicture = std::move(vectorPicture), high] {
+    const int width = vectorPicture.width(), height = vectorPicture.height();
+    auto draw = [vectorPicture = std::move(vectorPicture), height] {
         std::vector<std::string> ignoredProblems;  // reported when the part is shown as a picture
-        return vectorPicture.draw(0, high, ignoredProblems);
+        return vectorPicture.draw(0, height, ignoredProblems);
     };
-    return {wide, high, draw, Atlas::isCaching() ? part.dump() + " " + std::to_string(high) : ""};
+    return {width, height, draw, Atlas::isCaching() ? part.dump() + " " + std::to_string(height) : ""};
 }

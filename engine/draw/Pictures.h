@@ -14,7 +14,7 @@
 namespace Pictures {
 // Returns null if there is no such picture, which is logged once.
 FrameRef find(std::string_view name);
-// Returns the picture with at least this many pixels a point, if possible. For pictures that are shown larger than
+// Returns the picture with at least this many pixels per point, if possible. For pictures that are shown larger than
 // usual.
 FrameRef find(std::string_view name, double pixelsPerPoint);
 bool frameLoaded(std::string_view name);  // false until its sheet is loaded; some screens list only loaded frames

@@ -25,12 +25,12 @@ struct Pixels {
     const uint32_t* row(int y) const { return data.data() + size_t(y) * width; }
     bool empty() const { return data.empty(); }
 
-    // Converts a surface with plain alpha, and frees it. Null gives no pixels.
+    // Converts a surface with plain alpha, and frees it. Returns no pixels for null.
     static Pixels from(SDL_Surface* surface);
     // Draws `over` on top, at this place.
     void blend(const Pixels& over, int x, int y);
     Pixels scaled(int newWidth, int newHeight) const;                // averages pixels when it shrinks
-    Pixels part(int x, int y, int partWidth, int partHeight) const;  // clear beyond the edges
+    Pixels part(int x, int y, int partWidth, int partHeight) const;  // transparent beyond the edges
 };
 uint32_t premultiplied(Color color);
 inline uint32_t faded(uint32_t pixel, uint32_t alpha) {  // alpha: 0..255
@@ -94,7 +94,7 @@ private:
 };
 
 namespace Atlas {
-// Returns a frame, on a shared page if it is small. Its place there is free when the texture is released.
+// Returns a frame, on a shared page if it is small. When its texture is released, its place on the page becomes free.
 FrameRef put(const Pixels& pixels, Size size, std::string name = {}, Rect centreSlice = {});
 // Describes how to draw the pixels of a frame on other threads.
 struct Work {

@@ -283,15 +283,15 @@ private:
         if (document_.empty()) return;
         int left = std::max(0, clampedPixel(touched_.x * across_) - 1),
             top = std::max(0, clampedPixel(row(touched_.top())) - 1);
-        int wide = std::min(result_.width, clampedPixel(touched_.right() * across_) + 2) - left;
-        int high = std::min(result_.height, clampedPixel(row(touched_.y)) + 2) - top;
-        std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", wide) +
-                          attribute("height", high) + "><g transform='translate(" + number(-left) + " " +
+        int width = std::min(result_.width, clampedPixel(touched_.right() * across_) + 2) - left;
+        int height = std::min(result_.height, clampedPixel(row(touched_.y)) + 2) - top;
+        std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", width) +
+                          attribute("height", height) + "><g transform='translate(" + number(-left) + " " +
                           number(-top - top_) + ") scale(" + number(across_) + " " + number(up_) + ")'>" + document_ +
                           "</g></svg>";
         document_.clear();
         touched_ = {};
-        if (wide <= 0 || high <= 0) return;
+        if (width <= 0 || height <= 0) return;
         SDL_RWops* source = SDL_RWFromConstMem(svg.data(), int(svg.size()));
         SDL_Surface* drawn = IMG_LoadSVG_RW(source);
         SDL_RWclose(source);

@@ -10,7 +10,7 @@
 namespace {
 std::set<int> heldKeys;  // without keys that were pressed in a text field
 std::optional<Vec2> mouse;
-int cancellations = 0;  // touches that were queued before a cancellation don't begin
+int cancellationCount = 0;  // calls of `cancelAll`; touches that were queued before such a call are dropped
 
 // While a text field is edited, it gets all keys, also repeated ones, except the back key.
 void pressKey(int key, bool down) {
@@ -30,8 +30,8 @@ void pressKey(int key, bool down) {
 
 namespace Input {
 void touch(int finger, TouchPhase phase, Vec2 point) {
-    Loop::postInput([=, cancellationsBefore = cancellations] {
-        if (cancellationsBefore == cancellations) TouchDispatcher::instance().touch(finger, phase, point);
+    Loop::postInput([=, cancellationsBefore = cancellationCount] {
+        if (cancellationsBefore == cancellationCount) TouchDispatcher::instance().touch(finger, phase, point);
     });
 }
 
@@ -44,8 +44,8 @@ std::optional<Vec2> mousePoint() { return mouse; }
 
 void wheel(Vec2 notches) {
     if (!mouse) return;
-    Loop::postInput([=, point = *mouse, cancellationsBefore = cancellations] {
-        if (cancellationsBefore == cancellations) TouchDispatcher::instance().wheel(point, notches);
+    Loop::postInput([=, point = *mouse, cancellationsBefore = cancellationCount] {
+        if (cancellationsBefore == cancellationCount) TouchDispatcher::instance().wheel(point, notches);
     });
 }
 
@@ -70,7 +70,7 @@ void setComposition(std::string unfinished) {
 void setMultiTouch(bool on) { TouchDispatcher::instance().setMultiTouch(on); }
 
 void cancelAll() {
-    ++cancellations;
+    ++cancellationCount;
     TouchDispatcher::instance().cancelAll();
 }
 

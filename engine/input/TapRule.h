@@ -7,20 +7,20 @@
 
 class TapRule {
 public:
-    // The clicks of one finger when it is lifted.
+    // All clicks of one finger when it is lifted.
     struct Tap {
-        bool stoppedGlide = false;        // it has stopped a fast scrolling list
-        std::vector<Weak<Node>> windows;  // in which it has clicked something
-        bool costly = false;              // it has clicked something that costs something
-        bool infoOnly = true;             // it has clicked only info windows
+        bool stoppedGlide = false;        // the touch has stopped a fast scrolling list
+        std::vector<Weak<Node>> windows;  // the windows in which something was clicked
+        bool costly = false;              // something that costs something was clicked
+        bool infoOnly = true;             // only info windows were clicked
     };
-    void begin() { costlyBlocked_ = false; }                  // a finger is lifted
+    void begin() { costlyBlocked_ = false; }                  // call this when a finger is lifted
     bool tryClick(Tap& tap, const Node& widget, Vec2 point);  // false if the click is blocked
-    // The current click puts something else under the finger.
+    // Call this in a click handler that puts something else under the finger.
     void blockCostly() { costlyBlocked_ = true; }
-    void end(Tap tap, Vec2 point);  // after the finger's last click
+    void end(Tap tap, Vec2 point);  // call this after the finger's last click
 
-    // True if the player probably meant something else.
+    // Returns true if the player probably meant something else.
     bool isBlocked(const Node& widget, Vec2 point) const;
     void reset() { clicks_.clear(); }
 

@@ -25,7 +25,7 @@ struct TouchListener {
     // Returns true to get the rest of this touch. Without this function, the listener gets all touches.
     std::function<bool(const Touch&)> began;
     std::function<void(const Touch&)> moved, ended, cancelled;
-    bool swallow = false;  // hides a touch that the listener gets from the nodes below
+    bool swallow = false;  // nodes below don't get the touches that this listener gets
 };
 
 enum Key {
@@ -42,7 +42,7 @@ enum Key {
     keyEnd
 };
 
-// Points that a finger covers. A smaller widget can also be tapped from beside it.
+// Size of a fingertip, in points. A smaller widget can also be tapped from beside it.
 inline constexpr double kFingerSize = 64;
 inline constexpr double kDragThreshold = 10;  // points that a finger has to move before its touch becomes a drag
 
@@ -80,10 +80,10 @@ void touch(int finger, TouchPhase phase, Vec2 point);
 void click(Node& widget);               // clicks the widget without a finger, also if something covers it
 void hover(std::optional<Vec2> point);  // the position of the mouse, pressed or not; none while fingers are used
 std::optional<Vec2> mousePoint();
-void wheel(Vec2 notches);                     // to the right and down, also fractions; scrolls the area below the mouse
-void key(int key, bool down);                 // ignores repeats of a held key, except in a text field
-bool isKeyDown(int key);                      // false for a key that was pressed in a text field
-void text(std::string committed);             // typed or pasted
+void wheel(Vec2 notches);          // positive to the right and down, also fractions; scrolls the area below the mouse
+void key(int key, bool down);      // ignores repeats of a held key, except in a text field
+bool isKeyDown(int key);           // false for a key that was pressed in a text field
+void text(std::string committed);  // typed or pasted
 void setComposition(std::string unfinished);  // text that an input method has not finished yet
 void setMultiTouch(bool on);                  // off: only one finger at a time can touch
 void cancelAll();                             // cancels all touches, for example when the app enters the background

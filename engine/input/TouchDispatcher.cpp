@@ -10,8 +10,8 @@
 
 namespace {
 constexpr int kWheelFinger = -1;   // id of the finger that the mouse wheel simulates
-constexpr int kWheelTicks = 15;    // for scrolling after a turn of the wheel
-constexpr double kMaxNotches = 2;  // that may be left to scroll
+constexpr int kWheelTicks = 15;    // ticks for which a list scrolls after a turn of the wheel
+constexpr double kMaxNotches = 2;  // largest distance that may be left to scroll
 }  // namespace
 
 struct TouchDispatcher::Target {
@@ -36,8 +36,8 @@ struct TouchDispatcher::Finger {
     bool ending = false;
     uint64_t lastFreeTick = 0;  // when `adoptTouch` last found this finger free
     TapRule::Tap tap;
-    Vec2 notches;   // of the mouse wheel, left to scroll
-    int ticks = 0;  // left for them
+    Vec2 remainingNotches;   // of the mouse wheel
+    int remainingTicks = 0;  // ticks until `remainingNotches` are scrolled
 };
 
 TouchDispatcher& TouchDispatcher::instance() {
@@ -120,7 +120,7 @@ bool TouchDispatcher::isNear(const Node& node, Vec2 point) const {
            near(local.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.containsPoint(world.apply(edge));
 }
 
-// Returns null if the touch hits another node with a handler, unless that contains the small one.
+// Returns null if the touch hits another node with a handler, unless that node contains the small node.
 const Node* TouchDispatcher::smallNodeAt(const std::vector<Ref<Node>>& nodes, Vec2 point) const {
     const Node* smallNode = nullptr;
     for (const Ref<Node>& node : nodes) {
@@ -344,7 +344,7 @@ void TouchDispatcher::wheel(Vec2 point, Vec2 notches) {
     const std::shared_ptr<Finger> finger = fingerOf(kWheelFinger);
     if (!finger && !fingers_.empty()) return;
     const Vec2 horizontal{notches.x, 0}, vertical{0, notches.y}, verticalAsHorizontal{notches.y, 0};
-    const bool isHorizontal = finger ? finger->notches.x != 0 : std::abs(notches.x) > std::abs(notches.y);
+    const bool isHorizontal = finger ? finger->remainingNotches.x != 0 : std::abs(notches.x) > std::abs(notches.y);
     const std::vector<Target> targets = targetsAt(point);
     for (Vec2 direction : {isHorizontal ? horizontal : vertical, isHorizontal ? vertical : verticalAsHorizontal,
                            isHorizontal ? verticalAsHorizontal : horizontal}) {
@@ -358,7 +358,7 @@ void TouchDispatcher::wheel(Vec2 point, Vec2 notches) {
 void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches) {
     std::shared_ptr<Finger> finger = fingerOf(kWheelFinger);
     const bool isSameArea = finger && finger->dragging == scrolled.area;
-    Vec2 remaining = isSameArea ? finger->notches : Vec2{};
+    Vec2 remaining = isSameArea ? finger->remainingNotches : Vec2{};
     if (remaining.x * notches.x < 0 || remaining.y * notches.y < 0) remaining = {};
     remaining += notches;
     if (double length = remaining.length(); length > kMaxNotches) remaining = remaining * (kMaxNotches / length);
@@ -376,8 +376,8 @@ void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches
         takeDrag(*finger, 0);
         rollWheel(finger);
     }
-    finger->notches = remaining;
-    finger->ticks = kWheelTicks;
+    finger->remainingNotches = remaining;
+    finger->remainingTicks = kWheelTicks;
 }
 
 // Scrolls in each tick, more and more slowly.
@@ -385,13 +385,14 @@ void TouchDispatcher::rollWheel(const std::shared_ptr<Finger>& finger) {
     Loop::postInput([this, rolling = std::weak_ptr(finger)] {
         const std::shared_ptr<Finger> finger = rolling.lock();
         if (!finger) return;
-        const auto distance = finger->dragging ? finger->dragging->wheelDistance(finger->notches) : std::nullopt;
+        const auto distance =
+            finger->dragging ? finger->dragging->wheelDistance(finger->remainingNotches) : std::nullopt;
         if (!distance) return end(*finger, true);
         // The last tick takes all that is left.
-        const double share = (2.0 * finger->ticks - 1) / (finger->ticks * finger->ticks);
-        finger->notches = finger->notches * (1 - share);
+        const double share = (2.0 * finger->remainingTicks - 1) / (finger->remainingTicks * finger->remainingTicks);
+        finger->remainingNotches = finger->remainingNotches * (1 - share);
         move(*finger, finger->touch.point + *distance * share);
-        if (--finger->ticks == 0) return end(*finger, true);
+        if (--finger->remainingTicks == 0) return end(*finger, true);
         rollWheel(finger);
     });
 }
@@ -448,7 +449,7 @@ void TouchDispatcher::cancelAll() {
     for (const auto& finger : std::vector(fingers_)) end(*finger, true);
 }
 
-// A movement counts only while this is called in each tick. Otherwise, the touch starts again at the finger.
+// Must be called in each tick: after a gap, the finger's movement is measured from its current position.
 std::optional<Touch> TouchDispatcher::adoptTouch(Node& widget) {
     std::optional<Touch> adopted;
     for (const auto& finger : std::vector(fingers_)) {

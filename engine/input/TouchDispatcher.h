@@ -1,6 +1,7 @@
 #pragma once
 // Sends each touch to its targets: listeners, widgets and drag areas, topmost first. They are chosen when the touch
-// begins. A target loses the touch when a drag area takes it over, or when its node is removed.
+// begins. A target loses the touch when its node is removed. A drag area that takes over the touch also ends it for
+// most widgets.
 
 #include <memory>
 #include <unordered_map>
@@ -23,9 +24,9 @@ public:
 
     void addDragArea(DragArea* area);
     void removeDragArea(DragArea* area);
-    void releaseTouches(Node& node, bool removed);  // ends all its touches
+    void releaseTouches(Node& node, bool removed);  // ends all touches of the node
 
-    // The node's own switch. By default, true if it has a handler or scrolls.
+    // Returns the node's own switch for touches. If it isn't set, returns true if the node has a handler or scrolls.
     bool isTouchable(const Node& node) const;
     std::vector<Node*> widgetsAt(Vec2 point) const;
     TapRule& taps() { return taps_; }

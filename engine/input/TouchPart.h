@@ -10,7 +10,7 @@
 #include "engine/input/Touch.h"
 
 struct TouchPart {
-    std::optional<bool> touchable;  // not set: true if the node has a handler
+    std::optional<bool> touchable;  // if not set, true if the node has a handler or scrolls
     bool enabled = true;
     bool swallows = true;
     bool final = false;  // see Node::setFinal

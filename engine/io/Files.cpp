@@ -21,14 +21,14 @@ namespace fs = std::filesystem;
 namespace {
 std::string writableFolder = "./";
 std::vector<std::string> searchFolders;
-std::set<std::string, std::less<>> unreadable;  // damaged files; they count as missing until the search paths change
+std::set<std::string, std::less<>> damagedFiles;  // they count as missing until the search paths change
 int pathChanges = 0;
 
-// Returns the absolute path of a folder, with "/" at its end. Files that are found in it get absolute paths, too.
-std::string wholePath(const std::string& folder) {
+// Returns the absolute path of a folder, with "/" at its end. The paths of files in it are then absolute, too.
+std::string absoluteFolder(const std::string& folder) {
     std::error_code failed;
-    const std::string whole = fs::absolute(folder, failed).lexically_normal().string();
-    return whole.empty() || whole.back() == '/' ? whole : whole + '/';
+    const std::string absolute = fs::absolute(folder, failed).lexically_normal().string();
+    return absolute.empty() || absolute.back() == '/' ? absolute : absolute + '/';
 }
 
 bool writeAll(int file, std::string_view content) {
@@ -50,27 +50,27 @@ bool writeFile(const std::string& path, std::string_view content, int flags) {
     return ::close(file) == 0 && complete;
 }
 
-bool unprintable(char c) { return uint8_t(c) < 0x20 || c == 0x7F; }
+bool isUnprintable(char c) { return uint8_t(c) < 0x20 || c == 0x7F; }
 }  // namespace
 
 namespace Files {
 const std::string& writablePath() { return writableFolder; }
-void setWritablePath(std::string folder) { writableFolder = wholePath(folder); }
+void setWritablePath(std::string folder) { writableFolder = absoluteFolder(folder); }
 const std::vector<std::string>& searchPaths() { return searchFolders; }
 int searchPathChanges() { return pathChanges; }
 
 void setSearchPaths(std::vector<std::string> folders) {
     searchFolders = std::move(folders);
-    for (std::string& folder : searchFolders) folder = wholePath(folder);
-    unreadable.clear();
+    for (std::string& folder : searchFolders) folder = absoluteFolder(folder);
+    damagedFiles.clear();
     ++pathChanges;
 }
 
 void addSearchPath(std::string folder, bool first) {
-    folder = wholePath(folder);
+    folder = absoluteFolder(folder);
     std::erase(searchFolders, folder);
     searchFolders.insert(first ? searchFolders.begin() : searchFolders.end(), std::move(folder));
-    unreadable.clear();
+    damagedFiles.clear();
     ++pathChanges;
 }
 
@@ -79,22 +79,22 @@ std::string fullPath(std::string_view name) {
     if (name.front() == '/') return isFile(name) ? std::string(name) : std::string();
     for (const std::string& folder : searchFolders) {
         std::string path = folder + std::string(name);
-        if (isFile(path) && !unreadable.contains(path)) return path;
+        if (isFile(path) && !damagedFiles.contains(path)) return path;
     }
     std::string path = writableFolder + std::string(name);
-    return isFile(path) && !unreadable.contains(path) ? path : std::string();
+    return isFile(path) && !damagedFiles.contains(path) ? path : std::string();
 }
 
 std::string fallbackFor(const std::string& path) {
     for (const std::string& folder : searchFolders) {
         if (!path.starts_with(folder)) continue;
-        unreadable.insert(path);
+        damagedFiles.insert(path);
         const std::string replacement = fullPath(path.substr(folder.size()));
         if (replacement.empty()) break;
         Log::info(path + " counts as missing; " + replacement + " takes its place");
         return replacement;
     }
-    unreadable.erase(path);
+    damagedFiles.erase(path);
     return {};
 }
 
@@ -196,7 +196,7 @@ int64_t size(std::string_view name) {
 
 bool isPlainName(std::string_view name) {
     return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == name.npos &&
-           std::none_of(name.begin(), name.end(), unprintable);
+           std::none_of(name.begin(), name.end(), isUnprintable);
 }
 
 bool isSafeRelative(std::string_view path) {

@@ -44,7 +44,7 @@ int64_t size(std::string_view name);                       // in bytes; -1 if th
 // "..". A safe relative path consists of plain names, and has no root or drive.
 bool isPlainName(std::string_view name);
 bool isSafeRelative(std::string_view path);
-void reset();
+void reset();  // removes all search paths; the writable path is then the current folder
 }  // namespace Files
 
 // Returns the MD5 digest in lower-case hex.

@@ -1,6 +1,6 @@
 #pragma once
 // Sends HTTP requests, several at once. Certificates are checked, and redirects are not followed. Each request is
-// answered exactly once, on a later tick.
+// answered exactly once, on a later tick, unless it is cancelled.
 
 #include <functional>
 #include <string>
@@ -10,8 +10,8 @@
 struct HttpRequest {
     std::string method = "GET", url, body;
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeoutSeconds = 15;  // without data; then the request fails
-    int64_t limit = 256 << 20;       // bytes; a longer reply fails
+    double idleTimeoutSeconds = 15;  // after this time without data, the request fails
+    int64_t limit = 256 << 20;       // in bytes; if the reply is longer, the request fails
 };
 
 struct HttpReply {
@@ -22,13 +22,16 @@ struct HttpReply {
 };
 
 namespace Http {
+// Returns the number of the request, for `cancel`. `progress` gets the received share of the reply, from 0 to 1.
 int send(HttpRequest request, std::function<void(HttpReply)> done, std::function<void(double share)> progress = {});
 void cancel(int request);  // it is never answered
 
-// Answers requests inside the program, at once or later, for headless runs. Returns false if a request should be sent.
+// Answers requests inside the program, at once or later, for headless runs. Returns false if the request should be sent
+// over the network.
 using Route = std::function<bool(const HttpRequest&, std::function<void(HttpReply)>)>;
 void setRoute(Route route);
-// Call this at the end of the program. Requests with a body get so long to arrive, since they may save something.
+// Call this at the end of the program. It waits up to this time for requests with a body, since they may save
+// something.
 void shutDown(double seconds);
 void reset();
 std::string escape(std::string_view text);  // percent-encodes a text

@@ -182,7 +182,7 @@ private:
                 return readList(value, depth);
             case '"': {
                 std::string text;
-                if (!string(text)) return false;
+                if (!readString(text)) return false;
                 value = Json(std::move(text));
                 return true;
             }
@@ -208,7 +208,7 @@ private:
             std::string key;
             Json member;
             skipBlanks();
-            if (!string(key) || !accept(':') || !readValue(member, depth + 1)) return false;
+            if (!readString(key) || !accept(':') || !readValue(member, depth + 1)) return false;
             value.set(key, std::move(member));
         } while (accept(','));
         return accept('}');
@@ -280,7 +280,7 @@ private:
         }
     }
 
-    bool string(std::string& out) {
+    bool readString(std::string& out) {
         if (at_ == end_ || *at_ != '"') return false;
         ++at_;
         for (;;) {
@@ -506,8 +506,8 @@ const Json& Json::at(std::string_view path) const& {
         std::string_view step = path.substr(0, cut);
         path.remove_prefix(std::min(cut + 1, path.size()));
         int index = 0;
-        bool numbered = std::from_chars(step.data(), step.data() + step.size(), index).ptr == step.data() + step.size();
-        value = value->kind_ == Kind::list && numbered ? &(*value)[index] : &(*value)[step];
+        bool isIndex = std::from_chars(step.data(), step.data() + step.size(), index).ptr == step.data() + step.size();
+        value = value->kind_ == Kind::list && isIndex ? &(*value)[index] : &(*value)[step];
     }
     return *value;
 }

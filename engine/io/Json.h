@@ -83,12 +83,12 @@ public:
     // False for absent, null and false.
     bool isSet() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !number_.integer); }
 
-    // Return the value as the type that the caller needs, or `otherwise` if it can't be converted. Numbers may be
-    // written as texts.
+    // Return the value as the type that the caller needs, or `otherwise` if it can't be converted. A number may also be
+    // written as a text.
     double number(double otherwise = 0) const;
     int64_t integer(int64_t otherwise = 0) const;        // without the fraction; limited to the range of int64_t
     std::string text(std::string otherwise = "") const;  // numbers become their decimal text
-    bool flag(bool otherwise = false) const;             // true, or a number other than 0; also as text
+    bool flag(bool otherwise = false) const;             // true for `true` and numbers other than 0, also as texts
 
     size_t size() const;  // number of items or members; 0 for other values
     bool empty() const { return size() == 0; }

@@ -62,8 +62,8 @@ private:
     }
 
     char at(size_t i) const { return i < text_.size() ? text_[i] : '\0'; }
-    bool hasAt(size_t i, std::string_view what) const {
-        return i <= text_.size() && text_.substr(i, what.size()) == what;
+    bool hasAt(size_t i, std::string_view expected) const {
+        return i <= text_.size() && text_.substr(i, expected.size()) == expected;
     }
     size_t countSlashes(size_t i) const {
         return std::min(text_.find_first_not_of('\\', i), text_.size()) - std::min(i, text_.size());

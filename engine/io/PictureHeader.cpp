@@ -29,8 +29,8 @@ private:
 
 using Kind = PictureHeader::Kind;
 
-// Skips all segments before the one that begins a frame. Markers without a length are not allowed before it: if they
-// were skipped as if they had one, the real frame could be missed.
+// Skips all segments before the one with the size. Fails if a marker without a length comes before it: if that were
+// skipped like a segment, the size could be missed.
 PictureHeader jpeg(const Bytes& b) {
     for (size_t at = 2; at + 9 < b.size();) {
         int kind = b.bigEndian(at + 1, 1);
@@ -65,8 +65,8 @@ PictureHeader PictureHeader::read(std::string_view bytes) {
 }
 
 PictureHeader PictureHeader::of(const std::string& file) {
-    constexpr size_t kEnough = 1 << 18;  // bytes; cameras store a preview picture before the size
-    std::string bytes(kEnough, '\0');
+    constexpr size_t kMaxHeaderBytes = 1 << 18;  // bytes; cameras store a preview picture before the size
+    std::string bytes(kMaxHeaderBytes, '\0');
     std::ifstream in(file, std::ios::binary);
     in.read(bytes.data(), std::streamsize(bytes.size()));
     return read(std::string_view(bytes).substr(0, size_t(in.gcount())));

@@ -7,14 +7,15 @@
 
 struct PictureHeader {
     enum class Kind { none, png, jpeg, webp };
-    Kind kind = Kind::none;     // Decode the file as this kind only: read as another kind, it may have another size.
+    // Decode the file only as this kind. Decoded as another kind, the same bytes may have another size.
+    Kind kind = Kind::none;
     int width = 0, height = 0;  // 0 if the file is damaged, or of a kind that the game doesn't read
 
     static PictureHeader read(std::string_view bytes);
     static PictureHeader of(const std::string& file);  // reads only the beginning of the file
 
     bool hasUsableSize() const {
-        constexpr long kMostPixels = 50'000'000;  // as in a photo of a good phone
-        return width > 0 && height > 0 && long(width) * height <= kMostPixels;
+        constexpr long kMaxPixels = 50'000'000;  // as in a photo of a good phone
+        return width > 0 && height > 0 && long(width) * height <= kMaxPixels;
     }
 };

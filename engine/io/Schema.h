@@ -1,6 +1,6 @@
 #pragma once
 // Converts protocol-buffer messages to JSON and back, by a schema that is read at run time. Fields keep their schema
-// names. Enumerations are numbers, 64-bit numbers texts, and bytes base64. Missing fields are absent.
+// names. Enumerations are written as numbers, 64-bit numbers as texts, and bytes as base64. Missing fields are absent.
 
 #include <memory>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
-// Stores small settings that survive a restart, each under a text key. Each change is saved at once, and keeps what
-// another window of the game has saved there.
+// Stores small settings that survive a restart, each under a text key. Each change is saved at once. Settings that
+// another window of the game has saved in the meantime are kept.
 
 #include <cstdint>
 #include <string>
@@ -9,7 +9,7 @@ namespace Storage {
 // Loads the settings. A damaged file is renamed to FILE.broken, and the settings start empty. Throws if this user has
 // no permission to open the file.
 void open(const std::string& file);
-bool has(const std::string& key);  // also true for ""
+bool has(const std::string& key);  // also true for an empty text
 std::string text(const std::string& key, const std::string& otherwise = "");
 bool flag(const std::string& key, bool otherwise = false);
 int64_t integer(const std::string& key, int64_t otherwise = 0);
@@ -19,5 +19,5 @@ bool setFlag(const std::string& key, bool value);
 bool setInteger(const std::string& key, int64_t value);
 bool setNumber(const std::string& key, double value);
 void erase(const std::string& key);
-void reset();
+void reset();  // forgets all settings; the file stays
 }  // namespace Storage

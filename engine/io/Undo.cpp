@@ -5,14 +5,14 @@
 
 constinit thread_local Undo* Undo::innermost_ = nullptr;
 
-Undo::Undo(Json& record, std::function<void()> first) : record_(record), onFirstWrite_(std::move(first)) {
+Undo::Undo(Json& record, std::function<void()> onFirstWrite) : record_(record), onFirstWrite_(std::move(onFirstWrite)) {
     innermost_ = this;
 }
 
 void Undo::saveOriginal(std::string_view member) {
     if (onFirstWrite_) {
-        const auto call = std::exchange(onFirstWrite_, nullptr);
-        call();
+        const auto callback = std::exchange(onFirstWrite_, nullptr);
+        callback();
     }
     if (!originals_.contains(member)) originals_.emplace(member, record_[member]);
 }

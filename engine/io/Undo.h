@@ -1,13 +1,13 @@
 #pragma once
-// Undoes changes of a record, as in a transaction. It copies each member of the record before that is first written. So
-// reading costs nothing, however large the record is.
+// Undoes changes of a record, as in a transaction. It copies a member of the record before that member is first
+// written. So reading costs nothing, however large the record is.
 //
 //     Undo undo(account);
 //     ...
 //     if (failed) undo.rollBack();
 //
-// It sees only writes on its own thread. It doesn't see writes through references that are older than itself. One Undo
-// may be created while another one exists.
+// It sees only writes on its own thread, and only through references that were taken after it was created. An Undo may
+// be created while another one exists, also for the same record.
 
 #include <functional>
 #include <map>
@@ -18,7 +18,7 @@
 
 class Undo {
 public:
-    explicit Undo(Json& record, std::function<void()> first = {});  // `first` is called before the first write
+    explicit Undo(Json& record, std::function<void()> onFirstWrite = {});  // called before the first write
     ~Undo() { innermost_ = outer_; }
     Undo(const Undo&) = delete;
     Undo& operator=(const Undo&) = delete;

@@ -1,6 +1,6 @@
 #pragma once
-// The attributes of one element, with the layout's {placeholders} filled in. Attributes that nobody has read are
-// unknown to the element, and are reported.
+// The attributes of one element, with the layout's {placeholders} filled in. An attribute that the element never reads
+// is unknown to it, and is reported as a mistake.
 
 #include <initializer_list>
 
@@ -12,8 +12,8 @@ class Attributes;
 // repeated element.
 struct Scope {
     const LayoutFile* file = nullptr;
-    const Attributes* given = nullptr;
-    std::string copyNumber, word;  // {n} and {each}
+    const Attributes* given = nullptr;  // of the including element; null if there is none
+    std::string copyNumber, word;       // {n} and {each}
 
     std::string expand(std::string_view text, pugi::xml_node at) const;
 };
@@ -24,7 +24,7 @@ public:
         std::string_view name;
         std::string value;
         const LayoutFile* file = nullptr;
-        pugi::xml_node at;
+        pugi::xml_node at;  // the element in the file, for messages
         mutable bool read = false;
     };
 
@@ -48,7 +48,7 @@ public:
     bool flag(std::string_view name, bool otherwise = false) const;
     Color color(std::string_view name, Color otherwise = {}) const;
     int choice(std::string_view name, std::initializer_list<std::string_view> values, int otherwise = 0) const;
-    // Both leave `value` unchanged if the attribute is missing or wrong.
+    // Both return false, and leave `value` unchanged, if the attribute is missing or wrong.
     bool measure(std::string_view name, Measure& value) const;
     bool place(std::string_view name, Place& value) const;
 

@@ -1,5 +1,5 @@
 #pragma once
-// The animations of a layout file. Each track changes one property of one node. Timelines plays them.
+// The animations of a layout file. Each track changes one property of one node. `Timelines` (Layouts.h) plays them.
 
 #include <functional>
 #include <memory>
@@ -16,17 +16,17 @@ struct ClipTrack {
     enum class Property : uint8_t { move, scale, rotate, opacity, tint, visible, picture };
     struct Key {
         int frame = 0;
-        Ease ease = Ease::linear;  // from the previous key
-        Place place;
-        double x = 0, y = 0;
-        Color color;
-        std::string text;
+        Ease ease = Ease::linear;  // on the way from the previous key
+        Place place;               // for `move`
+        double x = 0, y = 0;       // for `scale`, `rotate`, `opacity` and `visible`
+        Color color;               // for `tint`
+        std::string text;          // for `picture`
     };
 
-    std::string node;  // empty: the root
+    std::string node;  // name of the node; empty for the root
     Property property = Property::move;
     std::vector<Key> keys;  // at least one
-    pugi::xml_node at;
+    pugi::xml_node at;      // the element in the file, for messages
 
     void applyTo(Node& node, double frame) const;
 };
@@ -34,7 +34,7 @@ struct ClipTrack {
 struct ClipData {
     std::string name = "animation0";
     int start = 0, end = 0;  // frames
-    bool automatic = false;
+    bool automatic = false;  // starts when the layout is loaded, and repeats
     std::vector<ClipTrack> tracks;
 };
 

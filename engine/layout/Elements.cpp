@@ -12,7 +12,8 @@
 
 namespace {
 // Reads a colour and some numbers, such as "#2F3170 4".
-bool colorAndNumbers(const Attributes& a, std::string_view name, Color& color, std::initializer_list<double*> numbers) {
+bool readColorAndNumbers(const Attributes& a, std::string_view name, Color& color,
+                         std::initializer_list<double*> numbers) {
     const Attributes::Item* item = a.find(name);
     if (!item) return false;
     auto parts = splitWords(item->value);
@@ -34,8 +35,8 @@ TextStyle textStyle(const Attributes& a) {
     style.italics = a.flag("italics");
     style.underline = a.flag("underline");
     style.strike = a.flag("strike");
-    colorAndNumbers(a, "outline", style.outline, {&style.outlineWidth});
-    colorAndNumbers(a, "shadow", style.shadow, {&style.shadowOffset.x, &style.shadowOffset.y});
+    readColorAndNumbers(a, "outline", style.outline, {&style.outlineWidth});
+    readColorAndNumbers(a, "shadow", style.shadow, {&style.shadowOffset.x, &style.shadowOffset.y});
     return style;
 }
 

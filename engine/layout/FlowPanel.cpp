@@ -11,7 +11,7 @@ struct FlowPanel::Line {
 };
 
 namespace {
-// A child takes space by the scale that its layout gives it. An animation may change its current scale.
+// A child takes the space that it has at the scale from its layout. An animation may change its current scale.
 Vec2 layoutScale(const Node& node) {
     const LayoutData* data = LayoutData::of(node);
     return data ? data->scale : Vec2{node.scaleX(), node.scaleY()};
@@ -58,9 +58,8 @@ void FlowPanel::arrange() {
 
     double top = height() - (height() - content.height) * alignment_.y;
     for (const Line& line : allLines) {
-        double lineWidth =
-            // All lines of a grid have the same width, so its last one begins at the left.
-            flow_ == Flow::grid ? content.width : line.size.width;
+        // All lines of a grid have the same width, so its last one begins at the left.
+        double lineWidth = flow_ == Flow::grid ? content.width : line.size.width;
         double x = (width() - lineWidth) * alignment_.x;
         for (Node* node : line.nodes) {
             Size space = spaceFor(*node);

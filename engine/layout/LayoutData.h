@@ -1,5 +1,5 @@
 #pragma once
-// What a layout has stored with a node: the position and size that depend on its parent, and its original scale.
+// Data that a layout stores with a node: the position and size that depend on its parent, and its original scale.
 
 #include <optional>
 
@@ -13,6 +13,6 @@ struct LayoutData : RefCounted {
     static const LayoutData* of(const Node& node) { return static_cast<const LayoutData*>(node.layoutData().get()); }
 };
 
-// Sets the size of a node. For a text, this is the box in which its lines break. For a picture with only a width or a
-// height, the other one follows.
+// Sets the size of a node. For a text, this is the box in which its lines break. A picture with only a width or a
+// height keeps its proportions.
 void resize(Node& node, Size size);

@@ -80,19 +80,19 @@ std::vector<std::string> copiesOf(pugi::xml_node at, const Scope& scope) {
 
 class Builder {
 public:
-    Ref<Node> root(const LayoutFile& file, const Attributes* given, Size parent);
+    Ref<Node> buildRoot(const LayoutFile& file, const Attributes* given, Size parent);
 
 private:
-    void children(Node& parent, pugi::xml_node of, const Scope& scope);
-    void element(Node& parent, pugi::xml_node at, const Scope& scope);
-    Ref<Node> include(const Attributes& a, const Scope& scope, Size parent);
-    Ref<Node> widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent);
+    void buildChildren(Node& parent, pugi::xml_node of, const Scope& scope);
+    void buildElement(Node& parent, pugi::xml_node at, const Scope& scope);
+    Ref<Node> includeLayout(const Attributes& a, const Scope& scope, Size parent);
+    Ref<Node> buildWidget(std::string_view kind, Attributes& a, const Scope& scope, Size parent);
     void applyAttributes(Node& node, std::string_view kind, const Attributes& a, Size parent);
 
     std::vector<const LayoutFile*> open_;  // the layout that is being built, and those that include it
 };
 
-Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size parent) {
+Ref<Node> Builder::buildRoot(const LayoutFile& file, const Attributes* given, Size parent) {
     open_.push_back(&file);
     Scope scope{&file, given};
     Attributes a(file.root, scope);
@@ -111,8 +111,8 @@ Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size pa
                &file, file.root});
     }
     a.content = scope.expand(contentOf(file.root), file.root);
-    Ref<Node> node = widget(kind, a, scope, parent);
-    children(*node, file.root, scope);
+    Ref<Node> node = buildWidget(kind, a, scope, parent);
+    buildChildren(*node, file.root, scope);
     for (const auto& clip : file.clips) {
         if (clip->automatic) Timelines::play(node, file.name, clip->name, true);
     }
@@ -120,12 +120,12 @@ Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size pa
     return node;
 }
 
-void Builder::children(Node& parent, pugi::xml_node of, const Scope& scope) {
+void Builder::buildChildren(Node& parent, pugi::xml_node of, const Scope& scope) {
     if (holdsMarkup(of.name())) return;
     for (pugi::xml_node at : of.children()) {
         if (at.type() != pugi::node_element || std::string_view(at.name()) == "clip") continue;
         if (!at.attribute("repeat") && !at.attribute("each")) {
-            element(parent, at, scope);
+            buildElement(parent, at, scope);
             continue;
         }
         Scope copy = scope;
@@ -133,13 +133,13 @@ void Builder::children(Node& parent, pugi::xml_node of, const Scope& scope) {
         for (const std::string& word : copiesOf(at, scope)) {
             copy.copyNumber = std::to_string(++number);
             copy.word = word;
-            element(parent, at, copy);
+            buildElement(parent, at, copy);
         }
     }
     if (auto* flowPanel = dynamic_cast<FlowPanel*>(&parent)) flowPanel->arrange();
 }
 
-void Builder::element(Node& parent, pugi::xml_node at, const Scope& scope) {
+void Builder::buildElement(Node& parent, pugi::xml_node at, const Scope& scope) {
     if (pugi::xml_attribute condition = at.attribute("if")) {
         std::string value = scope.expand(condition.value(), at);
         if (value.empty() || value == "false") return;
@@ -147,17 +147,17 @@ void Builder::element(Node& parent, pugi::xml_node at, const Scope& scope) {
     Attributes a(at, scope);
     Ref<Node> node;
     if (std::string_view(at.name()) == "use") {
-        node = include(a, scope, parent.contentNode()->size());
+        node = includeLayout(a, scope, parent.contentNode()->size());
     } else {
         a.content = scope.expand(contentOf(at), at);
-        node = widget(at.name(), a, scope, parent.contentNode()->size());
-        children(*node, at, scope);
+        node = buildWidget(at.name(), a, scope, parent.contentNode()->size());
+        buildChildren(*node, at, scope);
     }
     if (at.attribute("repeat") || at.attribute("each")) node->setName(node->name() + scope.copyNumber);
     parent.addChild(node);
 }
 
-Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent) {
+Ref<Node> Builder::includeLayout(const Attributes& a, const Scope& scope, Size parent) {
     std::string name = a.text("layout");
     const LayoutFile* file = LayoutFile::find(name);
     bool isCircular = std::find(open_.begin(), open_.end(), file) != open_.end();
@@ -166,18 +166,18 @@ Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent)
                          isCircular ? "layout " + name + " includes itself" : "there is no layout \"" + name + "\"");
         auto substitute = make<Node>();
         applyAttributes(*substitute, "node", a, parent);
-        children(*substitute, a.element(), scope);
+        buildChildren(*substitute, a.element(), scope);
         return substitute;
     }
-    Ref<Node> node = root(*file, &a, parent);
+    Ref<Node> node = buildRoot(*file, &a, parent);
     std::string containerName = file->root.attribute("inside").value();
     Node* container = containerName.empty() ? node.get() : node->find(containerName).get();
     if (!container) file->warn(file->root, "there is no node \"" + containerName + "\" to take children");
-    children(container ? *container : *node, a.element(), scope);
+    buildChildren(container ? *container : *node, a.element(), scope);
     return node;
 }
 
-Ref<Node> Builder::widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent) {
+Ref<Node> Builder::buildWidget(std::string_view kind, Attributes& a, const Scope& scope, Size parent) {
     a.addStyles(kind);
     Ref<Node> node = makeWidget(kind, a);
     if (!node) {
@@ -295,7 +295,7 @@ Ref<Node> load(const std::string& name) {
             Log::warnOnce("layout " + name, "there is no layout res/layouts/" + layoutName(name) + ".xml");
         return nullptr;
     }
-    Ref<Node> node = Builder().root(*file, nullptr, Stage::kDesignSize);
+    Ref<Node> node = Builder().buildRoot(*file, nullptr, Stage::kDesignSize);
     node->setPosition({node->width() * node->anchor().x, node->height() * node->anchor().y});
     checkClips(*file, *node);
     return node;

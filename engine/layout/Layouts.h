@@ -24,7 +24,7 @@ std::vector<std::string> all();  // the names of all layouts; for tests
 void reset();                    // clears the cache
 }  // namespace Layouts
 
-// Plays the animations in layout files. They are named clips with 60 frames a second.
+// Plays the animations in layout files. They are named clips with 60 frames per second.
 namespace Timelines {
 // Returns null if the layout has no such clip.
 const ClipData* clip(const std::string& layout, const std::string& name);

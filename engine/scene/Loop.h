@@ -1,5 +1,5 @@
 #pragma once
-// The game loop. It runs 60 ticks a second, whatever the display's frame rate is. Within a tick, the order is fixed:
+// The game loop. It runs 60 ticks per second, whatever the display's frame rate is. Within a tick, the order is fixed:
 //
 //   1 the first scene enters                 5 replies that have arrived (HTTP, sockets, phone, native layer)
 //   2 touches and keys                       6 timelines, skeletons, particles

@@ -88,7 +88,7 @@ public:
         if (delayed_) return true;
         return audioFile_ ? Mix_PlayingMusic() : synthesis_.valid() && (!clip_ || Mix_Playing(channel_));
     }
-    // To destroy a piece while it is being synthesised would block the game.
+    // Destroying a piece while it is being synthesised would block the game.
     bool isBeingSynthesised() const {
         return synthesis_.valid() && synthesis_.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
     }

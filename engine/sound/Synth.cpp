@@ -4,7 +4,9 @@
 #include "engine/base/Log.h"
 
 namespace {
-constexpr double kTempo = 120;      // beats (quarter notes) a minute
+constexpr double kTempo = 120;  // beats (quarter notes) a minute
+// Limits for the length of a note, in seconds. A wrong length could otherwise need all the memory, or hours.
+constexpr double kShortestNote = 0.01, kLongestNote = 60;
 constexpr double kAttack = 0.004;   // seconds in which a note gets louder, so that it doesn't click
 constexpr double kSwell = 1.5;      // a low note gets louder for at least this many of its waves
 constexpr double kTail = 0.85;      // seconds behind the last note in which a sound that doesn't loop can fade
@@ -72,6 +74,7 @@ struct Voice {
             if (std::getline(parts, part) && std::atof(part.c_str()) > 0) {
                 length = 240 / tempo / std::atof(part.c_str()) * (part.back() == '.' ? 1.5 : 1);
             }
+            length = std::clamp(length, kShortestNote, kLongestNote);
             std::istringstream pitches(joinedPitches);
             for (std::string pitch; std::getline(pitches, pitch, '+');) {
                 if (pitch == "-") continue;

@@ -6,7 +6,7 @@
 #include "engine/widgets/Scroll.h"
 
 namespace {
-constexpr double kFlickSpeed = 300;  // points a second; a faster drag turns the page, however short it is
+constexpr double kFlickSpeed = 300;  // points per second; a faster drag turns the page, however short it is
 }
 
 PageView::PageView() : ListView(Axis::horizontal) { setBar(false); }

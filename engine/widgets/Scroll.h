@@ -77,7 +77,7 @@ protected:
 
     virtual void updateContentSize() {}  // called before code scrolls
     virtual void contentMoved() {}       // called after each change of the offset, before the handler of `onScroll`
-    // Called after a drag, with its speed in points a second. The content then glides, springs back or rests.
+    // Called after a drag, with its speed in points per second. The content then glides, springs back or rests.
     virtual void finishDrag(Vec2 speed);
     virtual bool reportsMoves() const { return true; }
     virtual Size contentSizeFor(Size inner) const;  // the content's size if `inner` is requested

@@ -6,10 +6,10 @@
 namespace {
 constexpr double kResistance = 0.55;  // share of the finger's way that the content follows just past an end
 constexpr double kDrag = 2.0;         // the rate per second at which the speed decays
-constexpr double kFriction = 120;     // points a second, lost each second in addition, so that a glide ends soon
+constexpr double kFriction = 120;     // points per second, lost each second in addition, so that a glide ends soon
 constexpr double kSpringRate = 14;    // how fast the content springs back; it never swings
 constexpr double kNear = 0.5;         // points; this close to the end, and slower than kSlow, the content stops there
-constexpr double kSlow = 30;          // points a second
+constexpr double kSlow = 30;          // points per second
 
 bool springBack(double end, double maxOverscroll, double seconds, double& position, double& speed) {
     double distance = position - end, impulse = speed + kSpringRate * distance, fade = std::exp(-kSpringRate * seconds);

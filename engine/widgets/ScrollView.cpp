@@ -13,7 +13,7 @@
 namespace {
 constexpr double kFlingSeconds = 0.1;        // the part of a drag that counts for the speed of a fling
 constexpr double kFingerRestSeconds = 0.05;  // no fling if the finger rested this long before it let go
-constexpr double kMinFlingSpeed = 60;        // points a second; slower drags end at rest
+constexpr double kMinFlingSpeed = 60;        // points per second; slower drags end at rest
 constexpr double kMaxFlingSpeed = 9000;
 // Points a second. A tap that stops a faster glide clicks no costly button (TapWindow.h), as nobody can aim then.
 constexpr double kFastGlide = 200;
@@ -41,7 +41,7 @@ struct ScrollView::Motion {
     std::deque<Sample> samples;
 
     int timer = 0;  // 0: the content doesn't move by itself
-    Vec2 speed;     // of a glide, in points a second
+    Vec2 speed;     // of a glide, in points per second
     Vec2 from, to;  // of a timed scroll
     double seconds = 0, elapsed = 0;
     bool slowing = false;

@@ -8,7 +8,7 @@ namespace {
 constexpr double kRingWidth = 2.12;                       // of the picture, for a strike of radius 1
 constexpr double kFallHeight = 900, kFallSeconds = 0.45;  // of a fireball
 constexpr double kFireballSlant = 0.5;                    // points to the side, for each point of height
-constexpr double kParachuteHeight = 240;                  // at which a helmet appears
+constexpr double kParachuteHeight = 240;                  // height at which a helmet appears
 constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
 constexpr double kOwnLine = 4, kOwnLineOnMap = 1.5;      // around the player's land, in points of the screen
 constexpr double kWallWidth = 22, kWallSpacing = 20;     // of pieces of pipe

@@ -6,7 +6,7 @@ namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kPulseFade = 0.86, kSparkDrag = 0.93;  // factors for each tick
-constexpr double kBulgeSpeed = 620, kBulgeWidth = 34;   // points a second; points
+constexpr double kBulgeSpeed = 620, kBulgeWidth = 34;   // points per second; points
 constexpr double kBulgeHeight = 0.22;                   // a share of the body's thickness
 constexpr size_t kMaxSparks = 500;
 constexpr double kLotusSeconds = 1.4;

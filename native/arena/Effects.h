@@ -14,7 +14,7 @@ struct Spark {
     enum class Kind : uint8_t { spark, crumb, ring, glow, foam, sweet } kind;
     Vec2 at, speed;
     Color color;
-    double size, growth;  // points, and points a second
+    double size, growth;  // points, and points per second
     double life, age = 0;
     int foodVariant = 0;  // of a sweet: an index into `Art::food`
     double progress() const { return age / life; }

@@ -70,7 +70,7 @@ private:
     Steering sentSteering_;  // the last one that was sent
     bool steeredByPlayer_ = false;
     std::deque<Steering> upcomingSteering_;  // for the next ticks, one each
-    int correctionTicks_ = 0;                // by which the picture should run further ahead; negative: less far
+    int correctionTicks_ = 0;                // ticks by which the picture should run further ahead; negative: less far
     int ticksSinceJoin_ = -1;                // ticks of the game; -1: the server has answered
     bool refused_ = false;
     int silentTicks_ = 0, ticksSinceSent_ = 0;

@@ -11,7 +11,7 @@ constexpr int kRevivalTicks = kTicksPerSecond;
 constexpr int kMaxEncircledTicks = 7 * kTicksPerSecond;  // then the player dies in any case
 constexpr double kHunterLength = 800, kVictimLength = 160;
 constexpr double kHunterDistance = 480, kVictimDistance = 420;             // from the player, where they appear
-constexpr double kWidestRing = 230, kTightestRing = 70, kTightening = 32;  // radii; points a second
+constexpr double kWidestRing = 230, kTightestRing = 70, kTightening = 32;  // radii; points per second
 }  // namespace
 
 void Guide::begin() { notifyStep(intro); }

@@ -22,9 +22,9 @@ private:
     struct Decoration {
         std::vector<FrameRef> pictures;
         double spacing, share, minWidth, maxWidth;  // points
-        double swimSpeed;                           // points a second, on a circle; 0: it doesn't move
+        double swimSpeed;                           // points per second, on a circle; 0: it doesn't move
         double shyDistance;                         // points that it moves away from the player's head
-        double maxTurn;                             // by which it may be rotated to either side, in turns; 0: upright
+        double maxTurn;                             // largest rotation to either side, in turns; 0: upright
         bool round;                                 // its upper side points away from the middle of the world
         bool outsideBorder;                         // it is outside the border, and wholly within its square
     };

@@ -6,20 +6,21 @@
 #include <chrono>
 #include <map>
 
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr size_t kDaysKept = 100;
+constexpr size_t kDaysKept = 100;  // days for which the total of spent diamonds is kept
 constexpr const char* kEventEndedText = "活动已结束";
-constexpr int kEventEnded = -4001;  // error code
 // An event's id is its type times this number, plus the first week of the round.
 constexpr int kIdsPerType = 10'000;
 
-// The weeks in which each event runs, in a cycle of eight. Five or six events run at a time, besides the two that
-// always have a tab. Each week has an event for a newcomer's first day, rewards for payments, and something new.
+// The weeks in which each event runs, in a cycle of eight. The centre lists five to eight events at a time, besides the
+// two that always have a tab. Each week has an event for a newcomer's first day, one with rewards for payments, and a
+// new event.
 constexpr struct {
     int type;
     const char* weeks;
@@ -27,8 +28,8 @@ constexpr struct {
     {1, "..##..##"},                                                         // the snowy market
     {16, "##......"}, {17, "##......"}, {18, "##......"}, {19, "##......"},  // the themed skins
     {11, "...##..."}, {24, "....##.."},                                      // the chest of sweets, the new year
-    {4, ".#......"},  {3, "..##...."},  {2, "....##.."},  {5, "......##"},   // rewards for payments,
-    {8, "..##...."},  {9, "......##"},                                       // and for spending
+    {4, ".#......"},  {3, "..##...."},  {2, "....##.."},  {5, "......##"},   // rewards for payments
+    {8, "..##...."},  {9, "......##"},                                       // rewards for spent diamonds
     {13, "###.###."}, {14, "###.###."}, {15, "###.###."},                    // the time shop
     {23, "..##...."}, {21, "..##...."}, {22, "....#..."},                    // key chests, time cabin, recharge ranking
     {20, "#...#..."}, {25, "......##"},                                      // night markets
@@ -37,6 +38,7 @@ constexpr struct {
 constexpr int64_t kCycleWeeks = 8, kWeekDays = 7;
 constexpr int64_t kShiftDays = 38;  // added to a day's number, so that the cycles begin on a Monday
 constexpr const char* kAlways = "########";
+// The types of events that this file treats differently from all others
 enum Type { edenPark = -1, dressRewards, limited, newYear = 24, playGame = 26, follow = 27 };
 
 // The new year's event runs only in a cycle that begins in January or February. There is at least one each year.
@@ -60,7 +62,7 @@ Fields& tipsFields() {
     return all;
 }
 
-// The Eden park and the dress rewards have tabs of their own, which are always there.
+// The Eden park and the dress rewards always have tabs of their own.
 bool isListed(const CentreEventPara& para) { return para.type > dressRewards; }
 
 Json list(Call& call) {
@@ -183,7 +185,7 @@ void CentreEvent::link(const Handlers& on, const std::string& name, std::functio
     on.link(name,
             [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
-Json CentreEvent::endedReply() { return refused(kEventEnded, kEventEndedText); }
+Json CentreEvent::endedReply() { return refused(ReplyCode::eventOver, kEventEndedText); }
 void CentreEvent::sell(Product product) const {
     product.refusalReason = [this, ownReason = std::move(product.refusalReason)](Call& call) -> std::string {
         if (!isRunning(call)) return kEventEndedText;
@@ -213,9 +215,9 @@ Spending spendingBetween(Call& call, int64_t from, int64_t to) {
         spending.paidYuan += paid["all"].integer();
         spending.largestYuan = std::max(spending.largestYuan, paid["most"].integer());
     }
-    auto spentBefore = [&](int64_t midnight) {
+    auto spentBefore = [&](int64_t firstExcludedDay) {
         for (const auto& [day, before] : call.account["spentBefore"].members())
-            if (std::atoll(day.c_str()) >= midnight) return before.integer();
+            if (std::atoll(day.c_str()) >= firstExcludedDay) return before.integer();
         return call.account["spentDiamonds"].integer();
     };
     spending.spentDiamonds = spentBefore(end) - spentBefore(first);

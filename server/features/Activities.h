@@ -40,8 +40,8 @@ public:
     int64_t roundStart(const Json& record) const;  // when the round began to which this record belongs
     // Returns true if the event runs for this player. False if the request names another round (`actId`).
     bool isRunning(Call& call) const;
-    // Returns the player's record of the current round. It has the flag `closed` until the event has run for the
-    // player: then there is nothing to settle.
+    // Returns the player's record of the current round. Until the event has run for the player, the record has the flag
+    // `closed`, and there is nothing to settle.
     Json& playerRecord(Call& call) const;
     Json entry(Call& call) const;  // its row in the centre's list
     // Registers a link of the event. Outside of a round, the link answers `endedReply()`.
@@ -69,12 +69,12 @@ struct CentreRedDotsPart {
     CentreRedDotsPart(const char* field, std::function<Json(Call&)> value);
 };
 
-// What the player paid (in yuan) and spent (in diamonds) in a range of days.
+// A player's payments and expenses in a range of days.
 struct Spending {
     int64_t paidYuan = 0, largestYuan = 0;  // the total of all payments, and the largest one
     int64_t spentDiamonds = 0;
 };
-// Stores the total of spent diamonds at the day's first call. Call this before charging diamonds in a match: it may
-// have begun yesterday.
+// Stores the total of spent diamonds at the day's first call. Call this before charging diamonds in a match: the match
+// may have begun yesterday, so that no other call has stored the total today.
 void snapshotSpending(Call& call);
 Spending spendingBetween(Call& call, int64_t from, int64_t to);  // in milliseconds, from one midnight to another

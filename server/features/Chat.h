@@ -17,17 +17,20 @@ void sendChatMessage(LocalServer& server, const std::string& channel, const std:
 // Sends a grey line that only this player sees.
 void sendSystemTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text);
 
-enum class Eviction { oldest, busiestSender };  // `busiestSender`: the oldest item of whoever has sent most
+// Selects the item that a full list drops: the oldest one, or the oldest one of the sender with the most items.
+enum class Eviction { oldest, busiestSender };
 // Adds an item for a player who is offline. The list keeps 50 items from players whom the owner follows, and 50 from
 // others, so that strangers can't push out a friend's message. `sender` is the path of the sender's id in an item.
 void addToInbox(Json& account, const char* list, const Json& item, const char* sender,
                 Eviction eviction = Eviction::oldest);
-constexpr int kPublicMessageLimit = 4;  // messages to everybody in ten seconds, or envelopes
+
+// How many messages to everybody, and how many envelopes, a player may send in ten seconds.
+constexpr int kPublicMessageLimit = 4;
 constexpr int64_t kTenSecondsMillis = 10'000;
 
-int64_t bubbleOf(Call& call);  // the usual one if the chosen one has expired
+int64_t bubbleOf(Call& call);  // the caller's chat bubble; the usual one if the chosen one has expired
 void sendMissedMessages(Call& call);
-Json titleOf(LocalServer& server, const Resident& who);  // {} if there is none
+Json titleOf(LocalServer& server, const Resident& who);  // shown in the chat; {} if there is none
 
 // --- What residents say. The lines are in talk.json.
 
@@ -35,12 +38,13 @@ Json titleOf(LocalServer& server, const Resident& who);  // {} if there is none
 std::string nextTalkLine(LocalServer& server, const std::string& list);
 void sayAsResident(LocalServer& server, const std::string& resident, double seconds, const std::string& channel,
                    const std::string& text, const std::string& to = {});
-// If several are online, residents leave the broadcasts to the players and write only to friends, because each message
-// lights the red dot.
+// Returns true if several players are online. Residents then leave the broadcasts to the players and write only to
+// friends, because each message lights the red dot.
 bool hasSeveralPlayers(LocalServer& server);
 std::string pickOnlinePlayer(Call& call);  // "" if nobody is online
-// Returns "" if no resident is online there.
+// Returns a resident who is online and gets the messages of this channel, or "" if there is none.
 std::string pickOnlineResident(LocalServer& server, const std::string& channel);
+// Lets a resident answer a player's message on a shared channel. `kind` is the message's number.
 void letResidentAnswer(Call& call, const std::string& channel, const std::string& kind, const std::string& text);
 
 // --- Red envelopes
@@ -50,7 +54,7 @@ struct RedEnvelope {
     int64_t diamonds = 0, shares = 1;
     std::string wish;
     std::string channel = kServerChannel, to;  // `to`: a friend, who alone may take it
-    bool bought = false;                       // paid with money; what is left is returned
+    bool bought = false;                       // paid with money, so the sender gets the remaining diamonds back
 };
 void giveEnvelope(LocalServer& server, const RedEnvelope& envelope);
-void giveEnvelope(LocalServer& server, const std::string& resident);  // to the whole server
+void giveEnvelope(LocalServer& server, const std::string& resident);  // from a resident, to the whole server

@@ -10,7 +10,7 @@
 
 // Returns how much a counter of the account has grown since an event began for the player. `counter`: the path of a
 // number that only grows, such as "endless.played". `startValues`: a record that keeps the counter's value from the
-// first call on. `initial`: so much from before the first call counts, too.
+// first call on. `initial`: the result of the first call.
 inline int64_t doneSince(const Json& account, Json& startValues, const std::string& counter, int64_t initial = 0) {
     const int64_t now = account.at(counter).integer();
     if (!startValues.has(counter)) startValues.set(counter, now - initial);

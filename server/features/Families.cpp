@@ -15,14 +15,14 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kWithoutFamilyOneIn = 10;  // one in so many residents has no family
+constexpr int kWithoutFamilyOneIn = 10;  // of this many residents, one has no family
 // The styles of families: icons 1 to 9, frames 10 to 18, colours 19 to 27.
 constexpr int kIcons = 9, kFirstFrame = 10, kFirstColor = 19;
 using namespace FamilyPosition;
 
 const Json& levelOf(const Json& family) { return familyLevels()[familyLevel(family) - 1]; }
 
-// Returns the members of all families by number, the most active first.
+// Returns the residents with whom each family starts, by the family's number, the most active first.
 const std::vector<std::vector<std::string>>& initialMembers() {
     static const auto all = [] {
         std::vector<std::pair<int64_t, Resident>> order;

@@ -25,7 +25,7 @@ std::string familyIdOf(const Json& account);                  // "" if the playe
 void addFamilyPopup(Call& call);
 // Tells a player who was offline that a family has admitted them.
 void sendMissedFamilyNews(Call& call);
-// Permanent bonuses come from the family's level and totems, those of the season from its place in the last one.
+// Permanent bonuses come from the family's level and totems, the season's bonuses from its place in the last season.
 enum class FamilyBonusKind { all, permanent, season };
 // Returns a list of {id, val}.
 Json familyBonuses(Call& call, FamilyBonusKind kind = FamilyBonusKind::all);
@@ -37,7 +37,8 @@ struct FamilyMetric {
     // Returns the value of the family's players, without residents, in the period `number`.
     int64_t (*playersValue)(LocalServer& server, const std::string& id, int64_t number);
 };
-// Returns all families by a metric, the best first. `residentValues`: what each resident adds, by number.
+// Returns all families by a metric in the period `number`, the best first. `residentValues`: the value that each
+// resident adds, by the resident's number.
 std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetric& metric, int64_t number,
                                           const std::vector<int64_t>& residentValues);
 
@@ -47,8 +48,8 @@ std::vector<FamilyScore> familiesByMetric(LocalServer& server, const FamilyMetri
 using FamilyBonus = std::map<int, int64_t>;
 FamilyBonus seasonBonus(LocalServer& server, const std::string& id);
 FamilyBonus totemBonus(LocalServer& server, const std::string& id);
-// Returns the entry for a place in a table like {"1": ..., "3": ..., "10": ...}, whose keys are last places. Absent if
-// there is none.
+// Returns the entry for a place in a table like {"1": ..., "3": ..., "10": ...}, whose keys are last places. The result
+// doesn't exist if the place is behind all of them.
 const Json& ladderStep(const Json& ladder, int64_t place);
 
 // Thrown by the `reply` of a message (`answering`). The player sees `why`.
@@ -66,17 +67,18 @@ Json& ownFamily(Call& call);  // throws a Refusal if the caller has no family
 bool isFamily(LocalServer& server, const std::string& id);
 const std::map<std::string, std::string>& familyNames(LocalServer& server);  // by id
 int familyLevel(const Json& family);
+// Counts what the caller did for the family: for its experience, for the ranking of families, and for the season.
 void addFamilyWork(Call& call, int64_t work);
-void addSeasonWork(Call& call, int64_t work);
+void addSeasonWork(Call& call, int64_t work);  // only for the season; `addFamilyWork` calls it
 // Mails the caller's reward for the last season, if they are still in the same family.
 void payLastFamilySeason(Call& call);
 // Returns the bonus for the last season, as the game shows it. Absent if there is none.
 Json seasonBuff(LocalServer& server, const std::string& id);
 void updateFamilyShopDot(Call& call);
-// Sends it to the other players who are online.
+// Sends a message to the other players in the family.
 void sendToFamily(Call& call, const Json& family, int messageId, const Json& body);
 
-Json messageItems(const Goods& goods);  // {itemId, itemNum}
+Json messageItems(const Goods& goods);  // a list of {itemId, itemNum}
 // Rewards any player and updates their game.
 void grant(Call& call, const std::string& accid, const Goods& goods);
 void sendDiamondBalance(Call& call);  // call this after a price that the game doesn't deduct by itself

@@ -72,7 +72,7 @@ void updateRequestsDot(Call& call, const Json& family) {
         showDot(call, accid, requestsDot, canApprove(family, accid) && family["requests"].size() > 0);
 }
 
-// A family that a player leads waits for its members.
+// If a player leads the family, the request waits for an answer from a member.
 void askResidentLeader(Call& call, const std::string& id, const std::string& accid) {
     const Resident head = Resident::byId(leaderOf(readFamily(call.server, id)));
     if (head)
@@ -232,7 +232,8 @@ Json chosenStyles(const Json& styles) {
     return ids;
 }
 
-// Tells players who gain or lose a right. If the family stops reviewing requests, it admits those who wait.
+// Tells players who gain or lose a right. If the family no longer reviews requests, admits all players who wait for an
+// answer.
 void setRights(Call& call, Json& family) {
     const Json before = family;
     const Json& request = call.params;

@@ -1,6 +1,6 @@
 #pragma once
-// The food farm, as its source files share it. The table `foodSundry` says what each dish earns and costs, and what
-// each level grants. `farm` in economy.json has the limits and rewards of a day.
+// Functions that the source files of the food farm share. The table `foodSundry` says what each dish earns and costs,
+// and what each level grants. `farm` in economy.json has the limits and rewards of a day.
 //
 // `account.farm` holds level, gold, foodValue, site (the grades on the 12 plates), step (of the guide), today (counters
 // of the day) and more.

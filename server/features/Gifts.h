@@ -4,6 +4,6 @@
 #include "server/LocalServer.h"
 
 Json guardsOf(LocalServer& server, const Json& account);  // the best first
-bool hasLitHeart(Call& call, const std::string& accid);   // today
+bool hasLitHeart(Call& call, const std::string& accid);   // whether the caller has lit this player's heart today
 // Lets a resident give a lollipop after some seconds. The receiver's game shows it.
 void sendLollipopAsResident(LocalServer& server, const std::string& resident, const std::string& accid, double seconds);

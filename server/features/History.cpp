@@ -27,7 +27,7 @@ void countMatch(Call& call, const MatchResult& match) {
 }
 
 void countLogin(Call& call) {
-    constexpr int64_t kLongAbsenceDays = 14;  // friends greet a player who was absent for so long
+    constexpr int64_t kLongAbsenceDays = 14;  // friends greet a player after an absence of at least this time
     closeEndedPeriods(call);
     const int64_t today = gameDay(call.server.now()), last = call.account["history"]["lastDay"].integer();
     if (last == today) return;

@@ -25,7 +25,7 @@ bool isFirstWeek(const Json& account);
 struct MatchResult {
     arena::ModeId mode{};
     int64_t seconds = 0, length = 0, kills = 0, place = 0;
-    int64_t stars = 0;  // won in a match of ranked teams
+    int64_t stars = 0;  // won in a match of a room; negative: lost
     bool won = false;
     bool credible = true;  // false: the game reported more than is possible, so no board accepts the result
     bool counts = true;    // false: the match ended as soon as it began; a program could report thousands of those

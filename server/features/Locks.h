@@ -6,6 +6,6 @@
 
 #include "server/LocalServer.h"
 
-// Returns what the player still has to do to unlock the function, as the player reads it, or "".
+// Returns the text that tells the player how to unlock a function. "" if it can be unlocked now.
 std::string unlockHint(const Json& account, int function);
 bool isFunctionOpen(const Json& account, int function);

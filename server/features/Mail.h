@@ -6,5 +6,6 @@
 #include "server/Money.h"
 
 void sendMail(Call& call, const std::string& title, const std::string& content, const Goods& goods);
-// Adds the goods to an unclaimed mail with the same title, if there is one. and again.
+// Sends mail, too. If the player has an unclaimed mail with the same title, the new mail replaces it and also contains
+// its goods.
 void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods);

@@ -11,19 +11,20 @@ namespace {
 // Time for the line-up and the dress contest before the match starts, with half a second to spare for slow connections
 constexpr int64_t kPreparationMillis = 11'500, kBlackHolePreparationMillis = 10'500;
 constexpr double kUpdateSeconds = 0.05;      // between two updates for the players
-constexpr double kResultsSeconds = 60;       // a settled match is kept so long, while players read the results
+constexpr double kResultsSeconds = 60;       // how long a settled match is kept, while players read the results
 constexpr int64_t kCatchUpMillis = 1000;     // the longest delay that a match catches up with
 constexpr double kPausedCheckSeconds = 0.2;  // how often a paused match checks whether a player has returned
 constexpr int64_t kAwayMillis = 5000;  // a player is away after this time without a message; games send one every 2 s
-// the same for a game that has just joined: it answers the first update at once
+// A game that has just joined counts as away after this time already, because it answers the first update at once.
 constexpr int64_t kFirstMessageMillis = 300;
-constexpr int64_t kNoShowMillis = 30'000;  // so long after its start, a match that nobody has joined is cancelled
+constexpr int64_t kNoShowMillis = 30'000;  // after this time, a match that nobody has joined is cancelled
 // A player may join once in kJoinMillis, and kJoinBurst times in a row.
 constexpr int64_t kJoinMillis = 1000, kJoinBurst = 10;
-constexpr int kMaxTicksEarly = arena::kTicksPerSecond;        // ticks that an order may come early
-constexpr int kTicksPerTurn = arena::kTicksPerSecond / 5;     // ticks simulated before the server does other work
-constexpr int kAutoReviveTicks = 3 * arena::kTicksPerSecond;  // then a dead snake revives that the computer steers
-// then the computer takes over the dead snake of a ranked player who does nothing
+constexpr int kMaxTicksEarly = arena::kTicksPerSecond;     // ticks that an order may come early
+constexpr int kTicksPerTurn = arena::kTicksPerSecond / 5;  // ticks simulated before the server does other work
+// after this time, a dead snake revives if the computer steers it
+constexpr int kAutoReviveTicks = 3 * arena::kTicksPerSecond;
+// After this time, the computer takes over a ranked player's dead snake.
 constexpr int kIdleTicks = 10 * arena::kTicksPerSecond;
 constexpr int kRoomGone = 4;  // `state` of a CrossLogin message: there is no match to return to
 
@@ -177,7 +178,7 @@ void Matches::advance(int64_t id, Match& match) {
     settle(id, match);
 }
 
-// Returns true while a player is there, or a player has steered for long enough to be paid.
+// Returns true until all players are away, and longer if one has steered for long enough to be paid.
 bool Matches::shouldRun(const Match& match) const {
     for (size_t i = 0; i < match.seats.size(); ++i) {
         const Seat& seat = match.seats[i];
@@ -292,7 +293,7 @@ void Matches::join(Call& call) {
             if (limitTime > now + kJoinBurst * kJoinMillis) return;
             seat.joinLimitTime = limitTime;
             seat.connection = call.connection;
-            // A restarted game has come back through the hall.
+            // A restarted game has passed through the hall, which cleared this flag.
             if (!call.server.readAccount(seat.accid)["leftHall"].flag())
                 call.server.account(seat.accid).set("leftHall", true);
             const bool hasSentMessage = seat.lastMessageAt > match.startsAt;
@@ -327,14 +328,14 @@ void Matches::steer(Call& call) {
         seat->lastOrder = order;
         if (!seat->steeredByPlayer) {
             // Only a new turn or boost takes the snake back from the computer. Other messages just show that the player
-            // is there.
+            // isn't away.
             const bool steers = changed && (order.value >= 0 || order.boost);
             if (!steers) return;
             seat->steeredByPlayer = true;
             queueOrder(match, player, Order::steerByPlayer);
         }
         const int64_t tick = std::clamp(call.params["tick"].integer(), currentTick, currentTick + kMaxTicksEarly);
-        // one order a tick, so that nobody can flood the others
+        // Each player has one order a tick, so that nobody can flood the others.
         std::erase_if(match.pendingOrders, [&](const TimedOrder& one) {
             return one.tick == tick && one.order.player == player && one.order.kind == Order::steer;
         });

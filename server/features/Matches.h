@@ -1,7 +1,7 @@
 #pragma once
 // Runs the matches of rooms. The server simulates each match as the players' games do (match/Field.h). It sends the
-// players each other's orders, and its own result counts. Matches are kept in memory only. A match pauses while no
-// player is there and nobody has played enough to be paid. It catches up when a player returns.
+// players each other's orders, and its own result counts. Matches are kept in memory only. A match pauses while all
+// players are away and nobody has played enough to be paid. It catches up when a player returns.
 
 #include <deque>
 
@@ -66,7 +66,7 @@ private:
         std::vector<Seat> seats = {};
         std::vector<TimedOrder> pendingOrders = {}, obeyedOrders = {};
         std::string checksum = {};   // JSON with the field's hash, made once a second and sent with the next update
-        bool paused = false;         // no player is there, or the match is still catching up
+        bool paused = false;         // all players are away, or the match is still catching up
         bool finished = false;       // played to its end
         bool settled = false;        // the results are scheduled
         bool endedByScript = false;  // by a play script or a test

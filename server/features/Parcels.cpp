@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "native/Messages.h"
 #include "server/features/EventHelpers.h"
 #include "server/features/UserInfo.h"
 #include "server/Pages.h"
@@ -12,7 +13,7 @@ constexpr int64_t kHourSeconds = 3600, kDaySeconds = 24 * kHourSeconds, kChinaOf
 
 int64_t secondsNow(Call& call) { return call.server.now() / 1000; }
 
-// Since the order or the last change of its address.
+// Times since the order, or since the last change of its address
 constexpr int64_t kReviewSeconds = 2 * kHourSeconds, kDeliverySeconds = 48 * kHourSeconds,
                   kAutoCloseSeconds = 10 * kDaySeconds;
 struct Step {
@@ -45,13 +46,13 @@ Json orders(Call& call) {
 Json* orderOf(Call& call) {
     return call.account.ensure("carnival").ensure("orders").find("id", call.params["order_id"].integer());
 }
-Json noOrder() { return refused(202, "没有找到这个订单"); }
+Json noOrder() { return refused(ReplyCode::noSuchOrder, "没有找到这个订单"); }
 
 Json changeAddress(Call& call) {
     Json* order = orderOf(call);
     if (!order) return noOrder();
-    if (stateOf(call, *order) != reviewed) return refused(203, "这个订单不能再修改了");
-    if (!copyAddress(*order, call.params)) return refused(101, "收货信息不完整");
+    if (stateOf(call, *order) != reviewed) return refused(ReplyCode::wrongOrderState, "这个订单不能再修改了");
+    if (!copyAddress(*order, call.params)) return refused(ReplyCode::invalidAddress, "收货信息不完整");
     order->set("time", secondsNow(call));
     return ok();
 }
@@ -60,7 +61,7 @@ Json confirmReceipt(Call& call) {
     Json* order = orderOf(call);
     if (!order) return noOrder();
     if (stateOf(call, *order) != shipping || secondsNow(call) - (*order)["time"].integer() < kDeliverySeconds)
-        return refused(203, "包裹还在路上");
+        return refused(ReplyCode::wrongOrderState, "包裹还在路上");
     order->set("received", true);
     return ok();
 }
@@ -82,7 +83,7 @@ Json logistics(Call& call) {
     const Json* order = orderOf(call);
     if (!order) return noOrder();
     const int state = stateOf(call, *order);
-    if (state != shipping && state != completed) return refused(211, "包裹还没有寄出");
+    if (state != shipping && state != completed) return refused(ReplyCode::parcelNotSent, "包裹还没有寄出");
     const int64_t sent = (*order)["time"].integer();
     // The latest step comes first. Its state becomes the state of the delivery.
     Json steps = Json::list(), lastState;
@@ -91,7 +92,7 @@ Json logistics(Call& call) {
         if (steps.empty()) lastState = step->state;
         steps.push({{"datetime", dateTime(sent + step->afterSeconds)}, {"remark", step->remark}});
     }
-    if (steps.empty()) return refused(210, "快递公司还没有消息");
+    if (steps.empty()) return refused(ReplyCode::noParcelNews, "快递公司还没有消息");
     return ok({{"logistics_company", "小蛇快递"},
                {"logistics_number", "XS" + std::to_string(10'000'000'000 + (*order)["id"].integer())},
                {"logistics_info", steps},

@@ -16,7 +16,7 @@ constexpr std::string_view kOrder[] = {"tickets", "moon",  "divination", "ride",
 }  // namespace
 
 struct PosterQueue {
-    static constexpr int kRestDays = 2;  // days before the same poster comes again
+    static constexpr int kRestDays = 2;  // free days before the same poster comes again
 
     static std::vector<const Poster*>& allPosters() {
         static std::vector<const Poster*> instance;

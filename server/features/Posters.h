@@ -2,11 +2,11 @@
 // The posters of events, which the hall opens by itself. They take turns, one each day, so that a player has few
 // windows to close after a login.
 //
-// Players see none in their first week. Accounts of experienced players, which tests use, have none until `account
-// Players see none in their first week. Accounts of experienced players, as in tests, see none at all. For them,
+// Players see no posters in their first week. Accounts of experienced players, as in tests, see none at all. For them,
 // `account posters true` in a play script turns the posters on, and `account posters "bag"` makes every day that
 // poster's day.
-//     Poster poster("moon", Poster::moonPalace, [](Call& call) { return runs(call); });
+//
+//     Poster poster("moon", Poster::moonPalace, [](Call& call) { return isRunning(call); });
 //
 //     {"dailyPopup", poster.shouldPopUp(call) ? 0 : 1}
 

@@ -66,7 +66,7 @@ Json grantPrizes(Call& call, const std::vector<Prop>& won) {
     for (const Prop& prize : won) {
         const Json rewarded = reward(call.account, call.server.now(), {.props = {prize}});
         Json row =
-            // gold and diamonds aren't listed there
+            // `prop` doesn't list gold and diamonds
             rewarded["prop"].empty() ? Json{{"id", prize.id}, {"num", prize.num}} : rewarded["prop"][0];
         addProgress(call, row, prize.id);
         list.push(std::move(row));

@@ -4,7 +4,7 @@
 
 #include "server/LocalServer.h"
 
-// For one player. Residents have no limit.
+// Counts an action of the player. Returns false if it exceeds the limit. Residents have no limit.
 bool withinRateLimit(Call& call, const std::string& what, int maxTimes, int64_t milliseconds);
-// For all players together.
+// The same for all players together.
 bool withinRateLimit(LocalServer& server, const std::string& what, int maxTimes, int64_t milliseconds);

@@ -2,14 +2,16 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/SoloMatches.h"
 
 namespace {
-constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;  // error codes
-// Later revivals make the snake stronger. Added to its reach, its absorption (in 1/10,000) and its speed
+constexpr int kNoneLeft = 1;  // error code
+// From the second revival on, the snake becomes stronger. Each row is added to its reach, its absorption (in 1/10,000)
+// and its speed.
 constexpr int kBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
 enum Means : int { automatic = -1, cards, diamonds };
 
@@ -82,8 +84,8 @@ Json payRevival(Call& call, const char* mode, int maxRevivals) {
     if (!paidInCards && means == cards) return refused(kNoneLeft, "复活卡不足");
     snapshotSpending(call);
     if (!paidInCards)
-        if (std::string why = charge(call.account, {.diamonds = price}); !why.empty())
-            return refused(kDiamondsMissing, why);
+        if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
+            return refused(ReplyCode::moneyMissing, reason);
     match.set("revives", revives + 1);
     match.addTo(paidInCards ? "paidInCards" : "paidInDiamonds", 1);
     const Json reply{{"costPropNum", paidInCards ? cardCount : 0},

@@ -5,7 +5,8 @@
 
 inline constexpr int kVipRevivals = 3;  // additional ones in each match, for players with ad-free time
 
-// A player who dies so soon after the start, or after watching an ad for a revival, revives without an ad.
+// A player who dies within these times after the start of a match, or after watching an ad for a revival, revives
+// without an ad.
 inline constexpr int kFreeSecondsAtStart = 30, kFreeSecondsAfterAd = 60;
 
 // Returns the prices for the game. `maxRevivals`: in a match; 0: no limit. `match`: its record (SoloMatches.h).

@@ -382,7 +382,7 @@ Json handleGameLog(Call& call) {
     return Json(ok()).set("status", 0);  // else the game sends it again
 }
 
-// --- Matches that are played alone. Whoever is in one stops searching, and can't be invited to a team.
+// --- Matches that are played alone. A player in such a match isn't searching, and can't be invited to a team.
 
 void enterSoloMatch(Call& call) {
     if (isSearching(call.server, call.accid)) cancelSearch(call, call.accid);

@@ -6,7 +6,8 @@
 // Returns the room of the player's running match: {id, model, mapId, mapVersion, battle}. Absent if there is none.
 Json roomOf(LocalServer& server, const std::string& accid);
 
-// A search for a match. A team searches together. If its members change, the search keeps the old ones.
+// A search for a match. The members of a team search together. Joining or leaving the team cancels the search, but a
+// lost connection doesn't.
 bool isSearching(LocalServer& server, const std::string& accid);
 // Cancels the search of this player and all who search with them. They learn that the caller cancelled it.
 void cancelSearch(Call& call, const std::string& accid);

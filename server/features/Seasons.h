@@ -1,6 +1,6 @@
 #pragma once
-// Ends a player's season in time, even if they keep playing and don't return to the hall. A match calls this before it
-// counts, so that its stars belong to the new season. Does nothing while the season runs.
+// Functions that end a player's season in time, even if the player keeps playing and doesn't return to the hall. Call
+// them before a match is counted, so that its stars belong to the new season. They do nothing while the season runs.
 
 struct Call;
 

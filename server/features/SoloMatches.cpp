@@ -92,11 +92,11 @@ Json* SoloMatches::find(Call& call, const char* mode) {
 MatchResult SoloMatches::plausibleResult(Call& call, const Json& match, MatchResult reported) {
     constexpr int64_t kMinSeconds = 1, kMaxSeconds = 3600;  // a longer match doesn't raise the limits
     constexpr double kLengthPerSecond = 120, kKillsPerSecond = 1.2, kLongestSnake = 7'500'000;
-    // After each period of so many seconds, the rate is higher by 1 per second.
+    // Each of these periods (in seconds) raises the rate by 1 per second.
     constexpr double kLengthRatePeriod = 3, kKillRatePeriod = 1800;
     constexpr double kLaterKillsPerSecond = 0.8;  // after the first hour of an endless match
-    constexpr double kDoublingBonus =
-        1200;  // a bonus of so many hundredths of a percent doubles the limit of the length
+    // The bonus, in hundredths of a percent, that doubles the limit of the length
+    constexpr double kDoublingBonus = 1200;
     const int64_t seconds = RecentRuns::durationMillis(match, call.server) / 1000;
     if (reported.seconds <= 0 || reported.seconds > seconds) reported.seconds = seconds;
     reported.counts = seconds >= kMinSeconds;

@@ -14,12 +14,12 @@ Json& begin(Call& call, const char* mode);
 // Returns the request's match, and begins it if necessary. Called when the arena opens. `mode`: "" if it isn't known
 // yet.
 Json& beginOrContinue(Call& call, const char* mode);
-void end(Json& account, const LocalServer& server);  // ends all matches: the player has gone on to something else
+void end(Json& account, const LocalServer& server);  // ends all matches, because the player has left them
 // Returns the request's match; null if the server has seen none begin, or if the mode is locked for the player.
 Json* find(Call& call, const char* mode);
 
-// Limits a reported result to what is possible in the match's time. The limits are twice of what the best players
-// reach.
+// Limits a reported result to what is possible in the match's time. The limits are twice as high as the best players'
+// results.
 MatchResult plausibleResult(Call& call, const Json& match, MatchResult reported);
 
 // Marks a stored reply that is sent once more.

@@ -25,7 +25,7 @@ enum TeamError {
     notUnlocked = 1240,
     matchBegun = 1242
 };
-// A player must wait so long before inviting the same guest again, and at most so long after a refusal.
+// The pause before a player can invite the same guest again, and its maximum after the guest has refused.
 constexpr int64_t kInvitationPauseMillis = 15'000, kMaxShieldMillis = 300'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
@@ -217,8 +217,8 @@ void kick(Call& call) {
 // --- Residents. When they are invited, three of four accept. They never leave a team for another one.
 
 void considerInvitation(Call& call) {
-    constexpr int kShieldSeconds = 60;  // after a refusal, the same player can't invite the resident again for so long
-    constexpr int kTalkAfterSeconds = 10;  // then a resident who has joined says something
+    constexpr int kShieldSeconds = 60;     // before the same player can invite the resident again after a refusal
+    constexpr int kTalkAfterSeconds = 10;  // after this time, a resident who has joined says something
     const Resident resident = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
     const bool accepts =
@@ -334,7 +334,7 @@ std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) 
 }
 
 void returnResidentsToTeam(Call& call) {
-    constexpr int kSoonest = 4, kLatest = 12;  // they look at the results, too
+    constexpr int kSoonest = 4, kLatest = 12;  // seconds, in which they look at the results
     for (const std::string& member : partyOf(call.server, call.accid))
         if (const Resident resident = Resident::byId(member))
             call.server.scheduleResident(member, kSoonest + resident.pick("returns", kLatest - kSoonest),

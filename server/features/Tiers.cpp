@@ -14,8 +14,7 @@ constexpr int kFirstTier = 30101, kStepCount = int(std::size(kSteps)), kHighestM
 // Stars that fill each step of a metal
 constexpr int kStars[] = {3, 3, 5, 5, 5, 5, 5, 5};
 static_assert(std::size(kStars) == std::size(kMetals));
-// The tier above all steps. The game recognises the king by its position, and shows the number of stars instead of
-// stars.
+// The tier above all steps. The game recognises the king by its position, and shows a number instead of star icons.
 constexpr int kKing = kStepCount * (kHighestMetal + 1), kKingStars = 100;
 constexpr const char* kKingName = "至尊王者";
 

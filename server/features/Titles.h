@@ -1,5 +1,5 @@
 #pragma once
-// Titles, which players earn and show on their profile, and gongs.
+// Titles, which players earn and show on their profile.
 
 #include "server/LocalServer.h"
 

@@ -14,20 +14,22 @@ namespace {
 constexpr int kFirstProduct = 241;
 constexpr int kNothingDue = 301;  // error code
 constexpr int64_t kLastDaySeconds = 24 * 3600;
-constexpr int64_t kGraceSeconds = 7 * kLastDaySeconds;  // a subscription can be renewed so long after its end
+// after its end, a subscription can still be renewed for this time
+constexpr int64_t kGraceSeconds = 7 * kLastDaySeconds;
 
 // The game lists the subscriptions first, then the packs that are bought once.
 struct Pack {
     Pack(const char* title, const Json& row, bool isSubscription)
         : name(title),
-          price(int(row[isSubscription ? "renewed" : "price"].integer())),
+          subscriptionPrice(int(row["renewed"].integer())),
+          price(isSubscription ? subscriptionPrice : int(row["price"].integer())),
           oldPrice(int(row["before"].integer())),
           chest(int(row["chest"].integer())),
           goods(goodsIn(row["goods"].text())),
           isSubscription(isSubscription) {}
     const char* name;
-    int price, oldPrice;  // yuan
-    int chest;            // an item that is sent by mail; 0: none
+    int subscriptionPrice, price, oldPrice;  // yuan
+    int chest;                               // an item that is sent by mail; 0: none
     Goods goods;
     bool isSubscription;
 };
@@ -108,8 +110,9 @@ int64_t secondsLeft(Call& call) {
 }
 UserInfoPart remainingTime("vip_surplus_time", [](Call& call) { return Json(secondsLeft(call)); });
 
-// Returns 1 if a window about the end of the ad-free time should open at this login. There is one shortly before the
-// end, and one after it. Each opens once. `shownField`: it stores for which end it has opened.
+// Returns 1 if a window about the end of the ad-free time should open at this login. One window opens shortly before
+// the end, and another one after it, each only once. The field `shownField` stores the end for which the window has
+// opened.
 Json popupOnce(Call& call, const char* shownField, bool isDue) {
     Json& vip = call.account.ensure("vip");
     const int64_t until = vip["until"].integer();
@@ -146,6 +149,7 @@ Feature adFree("adFree", [](Handlers& on) {
         sell({.id = id,
               .name = pack.name,
               .price = pack.price,
+              .subscriptionPrice = pack.subscriptionPrice,
               .give = [&pack, id](Call& call) { give(call, pack, id); },
               .refusalReason = refuse});
         ++id;

@@ -84,7 +84,7 @@ Feature album("album", [](Handlers& on) {
             const int photo = kRound * kDrawings + who.pick("picture " + std::to_string(i), kDrawings);
             pictures(account).push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
         }
-        constexpr int kSeconds = 3;  // as a phone records
+        constexpr int kSeconds = 3;  // as long as the recordings of the phone
         if (who.pick("voice", 3) == 0)
             account.set("voice", {{"url", "{host}/voice/" + who.accid() + ".mp3"},
                                   {"seconds", kSeconds},

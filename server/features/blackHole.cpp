@@ -1,6 +1,7 @@
 // Revivals in the black hole mode: free ones, and paid ones. Each paid revival of a match costs one card more than the
 // last. Diamonds replace missing cards.
 
+#include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
@@ -11,7 +12,7 @@
 namespace {
 constexpr int kMaxRevivals = 5;  // paid revivals in a match
 const int64_t kDiamondsPerCard = Economy::amount("worth.45001");
-constexpr int kNoneLeft = 1, kDiamondsMissing = -6001;
+constexpr int kNoneLeft = 1;  // error code
 
 // Returns the player's record of the match's revivals.
 Json& revivalsOf(Call& call) {
@@ -52,7 +53,8 @@ Json revive(Call& call) {
     Goods price{.diamonds = diamonds};
     if (cards > 0) price.props = {{ItemId::reviveCard, cards}};
     snapshotSpending(call);
-    if (std::string why = charge(call.account, price); !why.empty()) return refused(kDiamondsMissing, why);
+    if (std::string reason = charge(call.account, price); !reason.empty())
+        return refused(ReplyCode::moneyMissing, reason);
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
 
     record.set("revives", revives + 1);

@@ -18,7 +18,7 @@
 
 namespace {
 constexpr int kNothingDue = 311, kNoTask = 312, kNothingToRestore = 313;  // error codes
-constexpr int kMostStars = 7;                                             // that one match can bring
+constexpr int kMostStars = 7;                                             // the most stars that one match can bring
 // Stars lost by leaving early: for the lost match, and as a penalty
 constexpr int kLossStars = 1, kLeavingStars = 2;
 constexpr int kMaxRestoresPerDay = 3;

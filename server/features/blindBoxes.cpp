@@ -187,7 +187,7 @@ Json draw(Call& call) {
     return ok(data.set("costPropNum", price.props.empty() ? 0 : price.props.front().num));
 }
 
-Json goldForAdvert(Call& call) {
+Json goldForAd(Call& call) {
     Json& record = todayOf(call);
     if (record["gold"].integer() >= Economy::amount("blindBox.goldAdvertsADay"))
         return refused(kUsedUp, "今日次数已用完");
@@ -204,6 +204,6 @@ HallPart redDotForAd("lotteryForAdvert", [](Call& call) { return Json(!hasFreeDr
 Feature blindBoxes("blindBoxes", [](Handlers& on) {
     on.link("manghe_main", mainPage);
     on.link("manghe_choujiang", draw);
-    on.link("manghe_freeGold", goldForAdvert);
+    on.link("manghe_freeGold", goldForAd);
 });
 }  // namespace

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/EventHelpers.h"
@@ -326,7 +327,7 @@ Json exchange(Call& call) {
     if (good->isShipped) {
         if (carnival["bought"].contains(good->id)) return refused(303, "这件好物本期已经兑换过啦");
         order = {{"tradeName", good->name}, {"picUrl", good->picture()}, {"time", secondsNow(call)}};
-        if (!copyAddress(order, call.params)) return refused(101, "收货信息不完整");
+        if (!copyAddress(order, call.params)) return refused(ReplyCode::invalidAddress, "收货信息不完整");
     }
     if (std::string reason = charge(call.account, good->cost()); !reason.empty())
         return refused(402, good->buyType == ShopItem::coins ? "欢乐币不足" : reason);
@@ -342,7 +343,7 @@ Json exchange(Call& call) {
     return ok(won.set("costCoin", good->price));
 }
 
-// --- Wishes. The residents make all of theirs each day.
+// --- Wishes. The residents use all of their wishes each day.
 
 struct Wish {
     int id;

@@ -12,19 +12,22 @@
 
 namespace {
 constexpr const char* kText = "1001";
-constexpr const char* kNewCard = "1007";
+constexpr const char* kEmoji = "1003";
+constexpr const char* kLargeEmoji = "1004";
+constexpr const char* kNewCard = "1007";  // the player's name, picture or the like has changed
 constexpr const char* kEmojiWithText = "1009";
 constexpr const char* kEnvelope = "1005";  // the game requests missed envelopes by itself
-// What players may send: also large emojis and changed cards. Only the server sends other kinds.
-constexpr const char* kPlayerKinds[] = {kText, "1003", "1004", kNewCard, kEmojiWithText};
-constexpr int kRepeated = 3;                                 // `bizId` of a message that the game may have
-constexpr size_t kMaxMessages = 50, kMaxContentBytes = 400;  // kept for a channel; of one message
-constexpr size_t kMaxCardBytes = 500;                        // of the field `groupName`
-constexpr int kMessageLimit = 10,
-              kFriendMessageLimit = 60;                      // in ten seconds; each gift of a combo is a message
+// The kinds of messages that players may send. Only the server sends other kinds.
+constexpr const char* kPlayerKinds[] = {kText, kEmoji, kLargeEmoji, kNewCard, kEmojiWithText};
+constexpr int kRepeated = 3;                                 // `bizId` of a message that the game may already have
+constexpr size_t kMaxMessages = 50, kMaxContentBytes = 400;  // messages kept for a channel; bytes of one message
+constexpr size_t kMaxCardBytes = 500;                        // bytes of the field `groupName`
+// How many messages a player may send in ten seconds. Each gift of a combo is a message to a friend.
+constexpr int kMessageLimit = 10, kFriendMessageLimit = 60;
 constexpr int64_t kSecond = 1000, kInitialGapSeconds = 400;  // between the messages that fill a new channel
 
-// The title comes from the player's own game. Only the family's channel shows the position in the family.
+// Returns the sender's data as the chat shows it. The title comes from the player's own game. Only the family's channel
+// shows the position in the family.
 Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
     const Json card = cardOf(server, accid);
     const Json& account = server.readAccount(accid);
@@ -93,8 +96,8 @@ void noteResidentWrote(Json& player, const std::string& resident, int64_t now) {
 void storeMissedMessage(Json& account, Json message) {
     const std::string sender = message["sendUser"]["accid"].text();
     int64_t last = account["chatAhead"][sender].integer();
-    for (const Json& one : account["missedChat"])
-        if (one["sendUser"]["accid"] == sender) last = std::max(last, one["time"].integer());
+    for (const Json& earlier : account["missedChat"])
+        if (earlier["sendUser"]["accid"] == sender) last = std::max(last, earlier["time"].integer());
     message.set("time", std::max(message["time"].integer(), last + 1));
     addToInbox(account, "missedChat", message.set("bizId", kRepeated), "sendUser.accid", Eviction::busiestSender);
 }
@@ -144,7 +147,7 @@ void handleMessage(Call& call) {
     if (!isOnChannel(call.server, call.accid, channel)) return;
     deliverToChannel(call.server, channel, message);
     if (channel == kBroadcastChannel || kind == kNewCard || Resident::byId(call.accid)) return;
-    const bool hasEmojiAndText = kind == kEmojiWithText;  // then the text is answered
+    const bool hasEmojiAndText = kind == kEmojiWithText;  // residents answer its text
     letResidentAnswer(call, channel, hasEmojiAndText ? kText : kind, content[hasEmojiAndText ? 1 : 0].text());
 }
 
@@ -203,7 +206,7 @@ Feature chat("chat", [](Handlers& on) {
 void sendMissedMessages(Call& call) {
     const Json missed = call.account["missedChat"], previousAhead = call.account["chatAhead"];
     const int64_t now = call.server.now() / kSecond;
-    // Delivered messages whose time is still in the future.
+    // Times of delivered messages that are still in the future, by sender.
     Json ahead = Json::object();
     const auto note = [&](const std::string& sender, const Json& time) {
         if (time.integer() > now) ahead.set(sender, time);

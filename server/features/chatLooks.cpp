@@ -1,5 +1,5 @@
-// The bubbles, large emojis and titles of the chat: which there are, which a player has, and which one is worn. A
-// higher dress level unlocks more of them.
+// The bubbles, large emojis and titles of the chat. Lists them, and lets players wear them. A higher dress level
+// unlocks more of them.
 
 #include <algorithm>
 

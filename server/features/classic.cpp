@@ -24,13 +24,13 @@ constexpr int64_t kMinStepsPerApple = 2;
 constexpr int kFirstSkin = 50001;
 constexpr const char* kFirstSkinName = "经典像素绿";
 constexpr int64_t kPlaces = 100;            // on a board
-constexpr int kFurthestResidentStage = 19;  // nobody has passed the last stage yet
+constexpr int kFurthestResidentStage = 19;  // no resident has passed the last stage yet
 // How far the best resident gets between a stage's pass score and its highest score.
 constexpr double kBestShare = 0.55;
 
 const Json& stageRow(int64_t stage) { return table("classicStage")[std::to_string(stage)]; }
 const Json& config(std::string_view field) { return table("classicConfig")[field]; }
-// Returns a number of a list. Its last number also stands for all higher indices.
+// Returns a number of a list. Its last number also applies to all higher indices.
 int64_t numberAt(const std::vector<int64_t>& numbers, int64_t index) {
     return numbers[size_t(std::clamp<int64_t>(index, 0, int64_t(numbers.size()) - 1))];
 }
@@ -121,7 +121,7 @@ Json buyPower(Call& call) {
                {"next", {{"power", rules[1]}, {"price", powerPrice(times + 1)}, {"buyTimes", times + 1}}}});
 }
 
-// --- Boards. The results of the residents depend only on who they are.
+// --- Boards. The results of the residents are calculated from their numbers, and never change.
 
 int64_t furthestStageOf(const Resident& resident) {  // few get far
     return std::min(resident.pick("classic.reach", kFurthestResidentStage),
@@ -300,7 +300,7 @@ int64_t plausibleScore(Call& call, const Json& run) {
                     RecentRuns::durationMillis(run, call.server) / (kMinStepsPerApple * stepMillis));
 }
 
-Json& keepScore(Call& call, int64_t stage, int64_t score) {
+Json& storeBestScore(Call& call, int64_t stage, int64_t score) {
     Json& record = recordOf(call.account).ensure("stages").ensure(std::to_string(stage));
     return record.set("best", std::max(record["best"].integer(), score));
 }
@@ -383,7 +383,7 @@ Json fail(Call& call) {
     return ok();
 }
 
-// Handles the first pass of a stage, which pays a reward and unlocks the next stage. The run may go on for a high
+// Handles the first pass of a stage, which pays a reward and unlocks the next stage. The run may continue for a high
 // score.
 Json pass(Call& call) {
     Json* run = runOf(call);
@@ -391,7 +391,7 @@ Json pass(Call& call) {
     const int64_t stage = (*run)["stage"].integer(), score = plausibleScore(call, *run);
     if (score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "分数还不够");
     if (statusOf(call.account, stage) == passed) return refused(notDue, "首通奖励已领取");
-    keepScore(call, stage, score).set("passed", true);
+    storeBestScore(call, stage, score).set("passed", true);
     run->set("isNew", true);
     return ok(reward(call, rewardOf(stage)));
 }
@@ -406,7 +406,7 @@ Json settle(Call& call) {
     if (!wasPassed && score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "先通过这一关吧");
     // The score of a first pass is already stored as the best one, although this run has set it.
     const bool isNew = !wasPassed || (*run)["isNew"].flag() || score > stageOf(call.account, stage)["best"].integer();
-    keepScore(call, stage, score);
+    storeBestScore(call, stage, score);
     if (wasPassed) endRun(call, run);
     else run->set("over", true);
     const Json record = stageRecord(call, stage);

@@ -21,7 +21,7 @@ Json gameLogin(Call& call) {
     enum Mode { none, rankedTeams, blackHole = 5 };
     const Json room = roomOf(call.server, call.accid);
     Mode mode = none;
-    // A player who was searching when the connection broke still is.
+    // A search continues after a broken connection.
     State state = isSearching(call.server, call.accid) ? matching : idle;
     if (room.exists()) {
         mode = room["model"] == "devour" ? blackHole : rankedTeams;
@@ -63,8 +63,8 @@ struct OnlinePlayers {
     std::set<std::string> ids = {};
 };
 
-// On a server for friends, logs who comes and goes. A player who logs in on another device, or before the server has
-// noticed a broken connection, was online all the time.
+// On a server for friends, logs when players come online and when they leave. A player who logs in on another device,
+// or before the server has noticed a broken connection, was online all the time.
 void logPresence(Call& call, bool isLogin) {
     const ServerOptions& options = call.server.options();
     std::set<std::string>& online = call.server.runtimeState<OnlinePlayers>().ids;
@@ -93,10 +93,10 @@ Feature connections("connections", [](Handlers& on) {
         enum State { none, starting, running, gone = 4 };
         const Matches& matches = Matches::of(call.server);
         const Json room = matches.roomOf(call.accid, false),
-                   lost = call.account["room"];  // set if the server was restarted during a match
-        State state = lost.exists() ? gone : none;
+                   lostRoom = call.account["room"];  // set if the server was restarted during a match
+        State state = lostRoom.exists() ? gone : none;
         if (room.exists()) state = matches.hasBegun(room) ? running : starting;
-        call.answer(Messages::CrossLogin, {{"roomId", (room.exists() ? room : lost)["id"].integer()},
+        call.answer(Messages::CrossLogin, {{"roomId", (room.exists() ? room : lostRoom)["id"].integer()},
                                            {"state", int(state)},
                                            {"mapid", room["mapId"].integer()},
                                            {"mapversion", room["mapVersion"].text("")}});

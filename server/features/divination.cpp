@@ -1,7 +1,8 @@
 // The divination house. A run costs coins or an ad. It climbs up to thirty levels, and on each level a card grants
 // medals, more of them on higher levels. If the card is the imp, the run ends and its medals are lost, unless the
-// player goes on for an ad. After that, the imp comes more often. A player who stops in time keeps the medals. Every
-// fifth level is a full moon, which grants twice as many medals and has no imp. Players exchange the medals for prizes.
+// player watches an ad to continue. After that, the imp comes more often. A player who stops in time keeps the medals.
+// Every fifth level is a full moon, which grants twice as many medals and has no imp. Players exchange the medals for
+// prizes.
 
 #include <algorithm>
 
@@ -18,7 +19,7 @@
 
 namespace {
 constexpr int kNotPossible = 1, kOver = 2;
-constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;  // three kinds of medals follow the first one
+constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;  // kinds of medals, with ids from `kFirstMedal` on
 constexpr int kLevels = 30;
 constexpr int kLevelsPerBand = 10;  // levels of a band have the same chances
 constexpr int kFullMoonInterval = 5;
@@ -53,9 +54,7 @@ Json& todayOf(Call& call) {
 const OnPeriodEnd day([](Call& call) { todayOf(call); });
 
 int64_t runsLeft(Call& call) { return std::max<int64_t>(0, amount("runsADay") - todayOf(call)["runs"].integer()); }
-int64_t advertsLeft(Call& call) {
-    return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer());
-}
+int64_t adsLeft(Call& call) { return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer()); }
 
 // Returns true for a run that is still at its first card. Its first reply may have got lost, so the player can begin it
 // again without paying.
@@ -73,8 +72,8 @@ bool isOwned(Call& call, const Json& prize) { return !isOfUse(call.account, rewa
 
 Json page(Call& call) {
     const int64_t now = call.server.now();
-    // Such a run can begin again for free. So its price is shown as not paid yet, unless the player is in it now
-    // (`run`).
+    // A run that is still at its first card can begin again for free. So its price is shown as not paid yet, unless the
+    // player is in this run now (`run`).
     const Json& run = call.account["divination"]["run"];
     const bool canRestart = isAtFirstCard(run) && run["id"] != call.params["run"], isForAd = run["advert"].flag();
     Json props = Json::list(), exchange = Json::list();
@@ -93,7 +92,7 @@ Json page(Call& call) {
     }
     const int64_t runs = runsLeft(call) + canRestart;
     return ok({{"surTimes", runs},
-               {"advSurTimes", std::min(runs, advertsLeft(call) + (canRestart && isForAd))},
+               {"advSurTimes", std::min(runs, adsLeft(call) + (canRestart && isForAd))},
                {"prop", props},
                {"start_date", firstDayOf(Period::month, now, "%-m月%-d日")},
                {"end_date", lastDayOf(Period::month, now, "%-m月%-d日")},
@@ -155,7 +154,7 @@ std::string begin(Call& call) {
         house.ensure("run").set("id", house.addTo("runs", 1)["runs"]);
         return {};
     }
-    if (runsLeft(call) <= 0 || (isForAd && advertsLeft(call) <= 0)) return "今日次数已用完";
+    if (runsLeft(call) <= 0 || (isForAd && adsLeft(call) <= 0)) return "今日次数已用完";
     if (!isForAd)
         if (std::string reason = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !reason.empty())
             return "占卜币不足";
@@ -254,7 +253,7 @@ HallPart hall("divinationAct", [](Call& call) {
     bool hasDotWithoutAd = propCount(call.account, kCoin) >= amount("coins");
     for (const Json& task : rules("tasks")) hasDotWithoutAd |= statusOf(todayOf(call), task) == claimable;
     return Json{{"stage", month % 12 + 1},
-                {"tips", hasDotWithoutAd || (runsLeft(call) > 0 && advertsLeft(call) > 0)},
+                {"tips", hasDotWithoutAd || (runsLeft(call) > 0 && adsLeft(call) > 0)},
                 {"forAdvert", !hasDotWithoutAd},
                 {"popup", due ? 0 : 1}};
 });

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Ranks.h"
 #include "server/features/Revivals.h"
@@ -12,7 +13,6 @@
 
 namespace {
 constexpr const char* kMode = "domination";
-constexpr int kNoMorePay = -6008;  // error code
 constexpr int kMaxRevivals = 5;
 constexpr int64_t kFullPaySeconds = 120;  // a lost match brings the full reward after this time
 const int64_t kAdDiamondsWhenWon = Economy::amount("match.domination.wonAdvert"),
@@ -50,7 +50,7 @@ int64_t adDiamonds(bool won, int64_t seconds) {
 Json settle(Call& call) {
     const Json& report = call.params;
     Json* match = SoloMatches::find(call, kMode);
-    if (!match) return refused(kNoMorePay, "没有进行中的对局");
+    if (!match) return refused(ReplyCode::matchNotPaid, "没有进行中的对局");
     if (match->has("settled")) return SoloMatches::asRepeated((*match)["settled"]);
     const MatchResult result = SoloMatches::plausibleResult(call, *match,
                                                             {.mode = arena::domination,
@@ -65,7 +65,7 @@ Json settle(Call& call) {
         addScore(call.account, boardOf((*match)["model"]), speedOf(result.seconds), call.server.now());
     Json data = paid ? reward(call, rewardFor(result.won, result.seconds)) : Json::object();
     data.set("gameTime", result.seconds).set("extraDiamond", adDiamonds(result.won, result.seconds));
-    Json reply = paid ? ok(data) : refused(kNoMorePay, "今日奖励次数已达上限");
+    Json reply = paid ? ok(data) : refused(ReplyCode::matchNotPaid, "今日奖励次数已达上限");
     reply.set("data", data);
     match->set("settled", reply).set("won", result.won).set("claimed", !paid);
     return reply;

@@ -1,5 +1,5 @@
-// Red envelopes in the chat. Their diamonds are shared out among the first who come. Players buy them. Residents send
-// some, and also take shares. After a day, the sender of a bought one gets back what is left.
+// Red envelopes in the chat. The first players who open one share its diamonds. Players buy them. Residents send some,
+// and also take shares. After a day, the sender of a bought envelope gets the remaining diamonds back.
 
 #include <algorithm>
 
@@ -20,15 +20,16 @@ constexpr int kExpired = -3821, kAllTaken = -3823, kTakenAlready = -3824, kOwnPr
 constexpr int kShop = 4, kFirstProduct = 1501;
 constexpr size_t kMaxWishBytes = 100, kMaxIdBytes = 64;
 constexpr int64_t kSecond = 1000, kLifetimeSeconds = 24 * 3600;
-// The first residents come every kFastGrabSeconds, the others every kSlowGrabSeconds. While players could still take a
-// share, it is every kMatchGrabSeconds, so that one who is in a match finds some.
+// The first residents take a share every kFastGrabSeconds, the others every kSlowGrabSeconds. While players could still
+// take a share, the others wait for kMatchGrabSeconds instead, so that a player who is in a match finds one, too.
 constexpr int kFastGrabbers = 5, kFastGrabSeconds = 15, kSlowGrabSeconds = 300;
 constexpr int kMatchGrabSeconds = 400;
-constexpr int64_t kMaxGrabbers = 12;  // of one envelope
+constexpr int64_t kMaxGrabbers = 12;  // residents who take a share of one envelope
 constexpr int kMaxNoticed = 30;       // envelopes a minute from which residents take shares
-constexpr int kEmptiedOneIn = 4;      // one envelope of residents in so many keeps no share for players
-constexpr int kThanksOneIn = 3;       // one resident in so many
-constexpr int kQuizEvery = 10;        // after so many shares, the player must solve a task
+// Of the envelopes that residents send, residents empty one in this many. In the others, they leave a share.
+constexpr int kEmptiedOneIn = 4;
+constexpr int kThanksOneIn = 3;  // one resident in this many thanks the sender
+constexpr int kQuizEvery = 10;   // after this many shares, the player must solve a task
 // The dress level for messages to the whole server, and the seconds between them.
 constexpr int kSpeakLevel = 1, kPauseSeconds = 5;
 
@@ -52,8 +53,8 @@ int64_t diamondsLeft(const Json& envelope) {
     return diamonds;
 }
 
-// Pays the sender what is left. Looks at all envelopes, because an envelope that was sent while the clock was ahead
-// expires later than those behind it.
+// Pays the remaining diamonds of the caller's expired envelopes back. Looks at all envelopes, because an envelope that
+// was sent while the clock was ahead expires later than those behind it.
 void refundExpired(Call& call) {
     int64_t refund = 0;
     const Json sentEnvelopes = call.account[kSent];
@@ -114,7 +115,7 @@ Json sharesTaken(Call& call, const Json& envelope) {
             {"userList", list}};
 }
 
-// The last share is the rest. Each other one leaves at least a diamond for each of the next.
+// The last share gets the rest. Each earlier share leaves at least one diamond for each of the shares after it.
 int64_t shareOf(const Json& envelope, const std::string& accid) {
     const int64_t left = diamondsLeft(envelope),
                   shares = envelope["shares"].integer() - int64_t(envelope["taken"].size());
@@ -129,8 +130,8 @@ bool canTake(Call& call, const Json& envelope) {
                       : to == call.accid;
 }
 
-// Returns for how many players residents leave a share: all who can still take one, except the sender. If that is a
-// resident, it is one less, so they don't wait for a player who is alone.
+// Returns for how many players residents leave a share: all who can still take one, except the sender. If the sender is
+// a resident, it is one player less, so that residents don't wait for a player who is alone.
 int64_t countEligiblePlayers(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), channel = envelope["channel"].text();
     const std::vector<std::string> players = server.connectedPlayers();
@@ -149,7 +150,7 @@ void thank(Call& call, const Json& envelope) {
                   to.empty() ? "" : sender);
 }
 
-void tellSender(Call& call, const Json& envelope) {
+void notifySenderIfEmpty(Call& call, const Json& envelope) {
     const std::string sender = envelope["sender"].text();
     if (!isEmpty(envelope) || !envelope["to"].text().empty() || Resident::byId(sender)) return;
     sendSystemTip(call.server, sender, envelope["channel"].text(), "你的红包被抢光啦！");
@@ -176,7 +177,7 @@ Json takeShare(Call& call) {
     Json data = sharesTaken(call, *envelope).set("diamonds", share);
     if (call.account.addTo("envelopes", 1)["envelopes"].integer() % kQuizEvery == 0) data.set("verify", 1);
     thank(call, *envelope);
-    tellSender(call, *envelope);
+    notifySenderIfEmpty(call, *envelope);
     return ok(data);
 }
 
@@ -240,7 +241,7 @@ Json tiers(Call&) {
     return list;
 }
 
-// Returns "" if the player can buy the envelope. It must reach somebody.
+// Returns "" if the player can buy the envelope. Somebody must be able to take it.
 std::string purchaseProblem(Call& call) {
     const Json& options = call.params["expandData"];
     const std::string channel = options["chatId"].text(), to = options["recAccid"].text();
@@ -352,9 +353,9 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     server.shared(kRecord + envelope.id) = record;
     sendChatMessage(server, envelope.channel, envelope.sender, kEnvelopeMessage, contentOf(server, record),
                     envelope.to);
-    auto scheduleGrab = [&](const std::string& accid, int seconds, bool soon = false) {
+    auto scheduleGrab = [&](const std::string& accid, int seconds, bool isEarly = false) {
         server.scheduleResident(accid, seconds, "chat_extract",
-                                {{"orderId", envelope.id}, {"sender", envelope.sender}, {"soon", soon}});
+                                {{"orderId", envelope.id}, {"sender", envelope.sender}, {"soon", isEarly}});
     };
     if (!envelope.to.empty()) {
         if (Resident::byId(envelope.to)) scheduleGrab(envelope.to, kFastGrabSeconds);
@@ -370,10 +371,10 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
         const std::string accid = who.accid();
         if (!who.isOnline(server.now()) || accid == envelope.sender || !isOnChannel(server, accid, envelope.channel))
             continue;
-        const bool soon = ++count <= kFastGrabbers && record["shares"].integer() - count >= playersWaiting;
+        const bool isEarly = ++count <= kFastGrabbers && record["shares"].integer() - count >= playersWaiting;
         const int otherGrabSeconds = playersWaiting > 0 ? kMatchGrabSeconds : kSlowGrabSeconds;
-        seconds += soon ? kFastGrabSeconds : otherGrabSeconds;
-        scheduleGrab(accid, seconds, soon);
+        seconds += isEarly ? kFastGrabSeconds : otherGrabSeconds;
+        scheduleGrab(accid, seconds, isEarly);
     }
 }
 

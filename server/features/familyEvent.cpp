@@ -22,13 +22,13 @@ constexpr int64_t kHourMillis = 3600'000, kDayMillis = 24 * kHourMillis;
 constexpr int64_t kStartOffset = 10 * kHourMillis, kEndOffset = 6 * kDayMillis + 20 * kHourMillis,
                   kCloseOffset = 6 * kDayMillis + 23 * kHourMillis;
 constexpr int64_t kTaskSeconds = 4 * 3600, kNewTaskSeconds = 300;
-// A player without kMinScore gets nothing for a place.
+// A player with a lower score than kMinScore gets no reward for a place.
 constexpr int kCommonTasks = 5, kExclusiveTasks = 3, kGroups = 3, kMinScore = 100;
 // Factors for a task's score, in hundredths of a percent.
 constexpr int64_t kUsualScoreRatio = 10000, kLuckyScoreRatio = 15000;
-constexpr int64_t kActivityPerScore = 4;  // what a resident does for one point
+constexpr int64_t kActivityPerScore = 4;  // activity of a resident that counts as one point
 constexpr int64_t kGuestTotemPlaces = 3;  // places with a guest totem in the next week
-constexpr int kFamilyFunction = 26;       // the families, in Locks.h
+constexpr int kFamilyFunction = 26;       // the families' number among the functions that unlock (Locks.h)
 constexpr const char* kTimeIsUp = "familyEvent.timeIsUp";
 
 const Json& rules() { return table("families")["event"]; }
@@ -49,7 +49,7 @@ int64_t ownScore(const Json& record, int64_t week) {
     return record["lastWeek"].integer() == week ? record["lastScore"].integer() : 0;
 }
 
-// Names of ranked lists of players. The number of the week follows.
+// Prefix for the names of the players' ranked lists. The number of the week follows.
 const std::string kScoreList = "familyEvent ";
 
 Standings playerStandings(LocalServer& server, int64_t at) {
@@ -67,7 +67,7 @@ int64_t familyScore(LocalServer& server, const std::string& id, int64_t week) {
     return ownScore(readFamily(server, id)["event"], week);
 }
 
-// Returns the best family first, and none without a score.
+// Returns the families of a group that have a score, the best first.
 std::vector<FamilyScore> familiesInGroup(LocalServer& server, int group, int64_t at) {
     static constexpr FamilyMetric kScore{"event", familyScore};
     std::vector<int64_t> residentScores = simulatedScores("activity", Period::week, at);
@@ -114,9 +114,9 @@ Json taskRow(LocalServer& server, const Json& task) {
                 {"linkAddress", 6}};
     for (const char* field : {"uniqueId", "type", "status", "current", "score", "scoreRatio", "refreshCdTime"})
         record.set(field, task[field]);
-    if (const std::string who = task["by"].text(); !who.empty()) {
-        const Json card = cardOf(server, who);
-        record.set("acceptor", {{"accid", who},
+    if (const std::string accid = task["by"].text(); !accid.empty()) {
+        const Json card = cardOf(server, accid);
+        record.set("acceptor", {{"accid", accid},
                                 {"portrait", card["figure_url"]},
                                 {"avatarFrame", card["picFrameId"]},
                                 {"acceptTime", task["at"]}});
@@ -138,11 +138,11 @@ void updateTasks(LocalServer& server, Json& event, Kind kind, const Json& member
         if (tasks[i]["status"] != int(accepted)) continue;
         if (tasks[i]["at"].integer() > now) tasks.item(i).set("at", now);  // the clock was ahead
         const bool isExpired = tasks[i]["at"].integer() + kTaskSeconds * 1000 <= now;
-        const std::string who = tasks[i]["by"].text();
-        if (!isExpired && (kind != common || members.has(who))) continue;
+        const std::string accid = tasks[i]["by"].text();
+        if (!isExpired && (kind != common || members.has(accid))) continue;
         releaseTask(tasks.item(i));
         if (isExpired)
-            server.sendMessage(Channel::game, who, Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(server, tasks[i]));
+            server.sendMessage(Channel::game, accid, Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(server, tasks[i]));
     }
     while (int(tasks.size()) < (kind == common ? kCommonTasks : kExclusiveTasks)) tasks.push(newTask(server, kind));
 }
@@ -192,7 +192,7 @@ struct MilestoneKind {
 constexpr MilestoneKind kMilestones[] = {{"family", "familyStatus", "familyRewards", "familyEvent.milestones"},
                                          {"player", "personalStatus", "personalRewards", "familyEvent.personal"}};
 
-// `own`: the player's record. `score`: the family's score.
+// Returns the milestones with their rewards. `own`: the player's record. `score`: the family's score.
 Json milestonesOf(const Json& own, int64_t score) {
     Json list = Json::list();
     for (const Json& needs : rules()["milestones"]) {
@@ -209,6 +209,7 @@ Json milestonesOf(const Json& own, int64_t score) {
     return list;
 }
 
+// The shared record with the results of past weeks.
 constexpr const char* kResults = "familyEvents";
 void storeWeek(LocalServer& server, int64_t last) {
     constexpr int64_t kRewardedPlaces = 100;
@@ -277,7 +278,7 @@ Json& thisWeek(Call& call) {
 }
 const OnPeriodEnd ending([](Call& call) { thisWeek(call); });
 
-// The same, with up-to-date tasks.
+// Returns the caller's record for this week, with up-to-date tasks.
 Json& ownEvent(Call& call) {
     Json& own = thisWeek(call);
     updateTasks(call.server, own, exclusive);
@@ -286,7 +287,8 @@ Json& ownEvent(Call& call) {
 
 // --- Replies
 
-// Each tier has a totem. That of the next tier may be a guest for a week.
+// Returns the family's totems: one for each tier that it has reached. The best families of a week also get a guest from
+// the next tier for the week after it.
 std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
     const Json& event = familyEvent(server, id);
     const Json& all = rules()["totems"];
@@ -297,7 +299,7 @@ std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
     return totems;
 }
 
-// Returns "" if the caller can take part.
+// Returns why the caller can't take part, or "".
 std::string whyExcluded(Call& call) {
     if (familyIdOf(call.account).empty()) return "请先加入一个家族";
     const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
@@ -400,14 +402,14 @@ Json milestones(Call& call) {
 
 Json claimMilestone(Call& call) {
     if (const std::string why = whyExcluded(call); !why.empty()) throw Refusal{why};
-    // A level of -1 stands for all.
+    // The level -1 claims all milestones.
     const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();
     const Json all = milestones(call)["milestones"];
     Json won = Json::list();
     for (const Json& milestone : all)
         for (const MilestoneKind& kind : kMilestones) {
-            const bool asked = level == -1 || (milestone["level"] == level && type == &kind - kMilestones + 1);
-            if (!asked || milestone[kind.status] != int(ready)) continue;
+            const bool isRequested = level == -1 || (milestone["level"] == level && type == &kind - kMilestones + 1);
+            if (!isRequested || milestone[kind.status] != int(ready)) continue;
             ownEvent(call).ensure("claimed").push(kind.name + milestone["level"].text());
             reward(call, kind.rewardOf(milestone));
             for (const Json& item : milestone[kind.rewards]) won.push(item);
@@ -508,7 +510,7 @@ Json buyAccept(Call& call) {
             {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
 }
 
-// A completed task is replaced by a new one.
+// Adds progress to a task. A completed task is replaced by a new one.
 void advance(Call& call, Json& task, int64_t progress) {
     const int64_t target = rules()["tasks"][int(task["row"].integer())]["need"].integer();
     task.set("current", std::min(target, task["current"].integer() + progress));
@@ -538,7 +540,7 @@ OnMatch played([](Call& call, const MatchResult& match) {
     if (const int64_t progress = match.valueOf(counted)) advance(call, *task, progress);
 });
 
-// Residents do common tasks for families with players, but leave them some.
+// Residents do common tasks in families with players, but leave some for the players.
 void helpWithCommonTasks(Call& call) {
     constexpr int kTasksForPlayers = 3, kSteps = 4;
     if (familyIdOf(call.account).empty() || !isRunning(call.server.now())) return;
@@ -610,7 +612,7 @@ Json rankRewards(Call& call) {
     return {{"list", list}};
 }
 
-// Each group has the family's own totem and the same one as a guest.
+// Lists the totem of each tier, and the version of it that other families have as a guest.
 Json totems(Call& call) {
     enum Valid { whileOwned = 1, forEver, forAWeek };
     const std::string id = familyIdOf(call.account);

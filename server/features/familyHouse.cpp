@@ -1,5 +1,5 @@
-// What members see and do in their family: weekly boxes, settings, requests to join, positions. Also the game's
-// settings.
+// A player's own family: weekly boxes, settings, requests to join, positions. Also sends the game its settings for
+// families.
 
 #include <algorithm>
 
@@ -64,7 +64,7 @@ Json boxesOf(const Json& account, const Json& claims, int64_t activity) {
     return boxes;
 }
 
-// The activity of all families, by week.
+// The shared record with the activity of all families, by week.
 constexpr const char* kResults = "familyBoxes";
 void storeWeek(LocalServer& server, int64_t last) {
     Json activity = Json::object();
@@ -74,6 +74,7 @@ void storeWeek(LocalServer& server, int64_t last) {
 }
 const OnSharedPeriodEnd sharedEnding("families", "boxWeek", Period::week, storeWeek);
 
+// Mails the goods of boxes that are open but unclaimed.
 void sendOpenBoxes(Call& call, Json& claims, int64_t activity) {
     Goods goods;
     const Json boxes = boxesOf(call.account, claims, activity);
@@ -85,7 +86,8 @@ void sendOpenBoxes(Call& call, Json& claims, int64_t activity) {
     sendUnclaimed(call, "家族宝箱", goods);
 }
 
-// Returns the boxes that were claimed this week. A new week begins after the last one was paid.
+// Returns the record of the boxes that the caller has claimed this week. At the beginning of a week, first mails the
+// goods of the last week's unclaimed boxes.
 Json& boxClaims(Call& call) {
     const int64_t week = periodAt(Period::week, call.server.now());
     Json& claims = call.account.ensure("family").ensure("boxes");
@@ -138,8 +140,8 @@ FamilyScore weeklyScoreOf(Call& call) {
 
 Json ownFamilyInfo(Call& call) {
     const std::string id = familyIdOf(call.account);
-    if (id.empty() && call.account["family"]["joined"].flag())  // the game may not know this yet
-        return {{"familyInfo", {{"dissolution", true}}}};
+    // the game may still show a family that the player has left
+    if (id.empty() && call.account["family"]["joined"].flag()) return {{"familyInfo", {{"dissolution", true}}}};
     const FamilyScore week = weeklyScoreOf(call);
     const std::vector<FamilyScore> season = familiesBySeasonWork(call.server, call.server.now());
     const auto found = std::ranges::find(season, id, &FamilyScore::id);
@@ -295,7 +297,7 @@ Json dismiss(Call& call) {
     const Json& family = ownFamily(call);
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
     if (!canDismiss(family, call.accid, target)) throw Refusal{"没有请离的权限"};
-    if (!Resident::byId(target)) {  // what was earned is still paid
+    if (!Resident::byId(target)) {  // the player still gets the rewards that were earned
         Call targetCall = callOf(call.server, target);
         payLastFamilySeason(targetCall);
         sendOpenBoxes(targetCall, boxClaims(targetCall), weeklyScoreOf(call).score);
@@ -337,7 +339,8 @@ Json settings(Call&) {
     const Goods gift = Economy::goods("family.firstJoin");
     Json shops = Json::list();
     for (const Json& shop : table("families")["shops"])
-        shops.push({{"tagName", shop["name"]}, {"shopType", shop["type"]}, {"coinTypes", Json::list({64})}});
+        shops.push(
+            {{"tagName", shop["name"]}, {"shopType", shop["type"]}, {"coinTypes", Json::list({ItemId::familyCoin})}});
     return {{"familyConfig",
              {{"createCost", messageItems({.diamonds = Economy::amount("family.found")})},
               {"nameLimit", kFamilyNameLength},

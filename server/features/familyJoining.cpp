@@ -16,16 +16,17 @@ namespace {
 using namespace FamilyPosition;
 enum JoinStatus { inReview, access };
 constexpr int64_t kMinuteMillis = 60'000, kFastApplyMillis = 10 * kMinuteMillis, kInviteAllMillis = 30 * kMinuteMillis;
-constexpr int kFastApplies = 5;  // families at once
+constexpr int kFastApplies = 5;  // families that one fast application goes to
 constexpr int kGuestsPerPage = 10, kGuestPages = 3;
-constexpr int kRestlessOneIn = 6;    // one resident in so many would change families
-constexpr int kFamilyFunction = 26;  // the families, in Locks.h
+constexpr int kRestlessOneIn = 6;    // of this many residents, one would change families
+constexpr int kFamilyFunction = 26;  // the families' number among the functions that unlock (Locks.h)
 constexpr size_t kMaxFound = 50;
 constexpr size_t kMaxCandidates = 300;                       // families to look at for a fast application
-constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // of a family; of a player
-constexpr size_t kMaxInvited = 30;                           // by one request
+constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // open requests to a family, and of a player
+constexpr size_t kMaxInvited = 30;                           // players whom one request can invite
 
-// Times from which the caller can do these things again.
+// These functions return the time from which the caller can join a family, apply to several at once, or invite
+// everybody again.
 int64_t nextJoin(const Call& call) {
     return cooldownEnd(call.account["family"]["nextJoin"].integer(), call.server.now(),
                        kHoursBetweenFamilies * 60 * kMinuteMillis);
@@ -60,12 +61,16 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
+// Returns whether a family has room for the caller, or for another application, and asks for no higher dress level.
+bool hasPlaceFor(const Call& call, const Json& family) {
+    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
+           (!family["isAgree"].flag() || family["requests"].size() < kMaxRequests);
+}
+
 // Fast applications go only to families that review requests, so that the player can still choose.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
-    return family["isAgree"].flag() && !isFull(family) &&
-           family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
-           !call.account["family"]["applied"].contains(id);
+    return family["isAgree"].flag() && hasPlaceFor(call, family) && !call.account["family"]["applied"].contains(id);
 }
 
 Json list(Call& call) {
@@ -77,8 +82,8 @@ Json list(Call& call) {
     const int64_t page = std::max<int64_t>(1, call.params["pageNum"].integer(1));
     const std::vector<FamilyScore> families = familiesByActivity(call.server);
     Json rows = Json::list();
-    const RowsOfPage here(page, size, int64_t(families.size()));
-    for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, families[size_t(i)], i + 1));
+    const RowsOfPage pageRows(page, size, int64_t(families.size()));
+    for (int64_t i = pageRows.first; i < pageRows.end; ++i) rows.push(familyInfo(call, families[size_t(i)], i + 1));
     Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(families.size()) + size - 1) / size}}},
                {"families", std::move(rows)},
                {"nextFamilyJoinEnableTime", nextJoin(call)}};
@@ -106,7 +111,7 @@ Json search(Call& call) {
     return {{"families", found}};
 }
 
-// Joins at once if the family doesn't review requests.
+// Applies to a family. Joins at once if the family doesn't review requests.
 int apply(Call& call, const std::string& id) {
     if (!isFamily(call.server, id)) throw Refusal{"这个家族已经解散了"};
     Json& family = writableFamily(call.server, id);
@@ -137,17 +142,19 @@ bool wouldJoin(Call& call, const Resident& who) {
                           positionOf(readFamily(call.server, id), who.accid()) == member);
 }
 
-// An invited resident first leaves the old family.
-void leaveForAnother(Call& call) {
+// Lets an invited resident leave the old family, unless the new one would refuse the application (`apply`).
+void leaveForAnother(Call& call, const std::string& newFamily) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
+    if (familyIdOf(call.account) == newFamily || !isFamily(call.server, newFamily)) return;
+    if (!hasPlaceFor(call, readFamily(call.server, newFamily))) return;
     leaveFamily(call, call.accid, false);
     call.account.ensure("family").set("nextJoin", 0);
 }
 
 Json join(Call& call) {
     const std::string id = call.params["familyIndex"].text();
-    if (call.params["invited"].flag()) leaveForAnother(call);
+    if (call.params["invited"].flag()) leaveForAnother(call, id);
     return {{"status", apply(call, id)}, {"familyIndex", id}};
 }
 
@@ -205,10 +212,11 @@ Json& invitedToday(Call& call) {
     return invited.ensure("who");
 }
 
-// Returns those who are online first. Pages may overlap when players come and go, so each page begins with the last row
-// of the one before.
+// Lists players and residents whom the caller can invite, those who are online first. Each page begins with the last
+// row of the one before, so that nobody is skipped if a player goes offline in the meantime. The game drops the
+// duplicate.
 Json guests(Call& call, const Json& request) {
-    const int64_t page = request["batchNo"].text().empty() ? 0 : request["batchNo"].integer();
+    const int64_t page = std::clamp<int64_t>(request["batchNo"].integer(), 0, kGuestPages);
     std::vector<std::string> candidates;
     for (const std::string& accid : call.server.connectedPlayers())
         if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) candidates.push_back(accid);
@@ -220,7 +228,7 @@ Json guests(Call& call, const Json& request) {
                 candidates.push_back(who.accid());
     const Json invited = invitedToday(call);
     Json users = Json::list();
-    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuestsPerPage;
+    const size_t from = size_t(page) * kGuestsPerPage;
     for (size_t i = from ? from - 1 : 0; i < std::min(candidates.size(), from + kGuestsPerPage); ++i) {
         const Json card = cardOf(call.server, candidates[i]);
         users.push({{"accid", candidates[i]},
@@ -258,11 +266,11 @@ Json invite(Call& call, const Json& request) {
     if (isFull(family)) throw Refusal{"家族已经满员"};
     if (request["type"].integer() == selected) {
         size_t left = kMaxInvited;
-        for (const Json& one : request["userIds"]) {
+        for (const Json& accid : request["userIds"]) {
             if (left-- == 0) break;
-            if (invitedToday(call).contains(one.text())) continue;
-            inviteOne(call, one.text());
-            invitedToday(call).push(one.text());
+            if (invitedToday(call).contains(accid.text())) continue;
+            inviteOne(call, accid.text());
+            invitedToday(call).push(accid.text());
         }
         return Json::object();
     }
@@ -272,7 +280,7 @@ Json invite(Call& call, const Json& request) {
     const int64_t next = call.server.now() + kInviteAllMillis;
     family.set("nextInviteAll", next);
     sendFamilyCard(call, kServerChannel, kInvitation);
-    constexpr int kMaxResidents = 4;  // who react to the card
+    constexpr int kMaxResidents = 4;  // residents who react to the card
     int invitedResidents = 0;
     for (Resident who{1}; who.number <= kResidents && invitedResidents < kMaxResidents; ++who.number) {
         if (initialFamilyOf(who) || !who.isOnline(call.server.now()) || !wouldJoin(call, who)) continue;
@@ -286,7 +294,7 @@ BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite
 
 // --- What residents do
 
-// Returns "" if no such family has room.
+// Returns the family of an online player that still has room, or "".
 std::string playersFamily(Call& call) {
     for (const std::string& accid : call.server.connectedPlayers()) {
         const std::string id = familyIdOf(call.server.readAccount(accid));
@@ -295,7 +303,7 @@ std::string playersFamily(Call& call) {
     return {};
 }
 
-// Sends a card to the server's channel if a player without a family is online.
+// Sometimes sends a card to the server's channel, if a random online player has no family.
 void invitePlayer(Call& call) {
     constexpr int kInvitesOneIn = 8;
     const std::string player = pickOnlinePlayer(call);
@@ -307,11 +315,13 @@ void invitePlayer(Call& call) {
     sendFamilyCard(call, kServerChannel, kInvitation);
 }
 
+// Lets a resident join the family of an online player. If there is none with room, the resident may invite a player
+// instead.
 void joinAsResident(Call& call) {
     const std::string id = playersFamily(call);
     if (id.empty()) return invitePlayer(call);
     if (familyIdOf(call.account) == id) return;
-    leaveForAnother(call);
+    leaveForAnother(call, id);
     try {
         apply(call, id);
     } catch (const Refusal&) {  // the resident tries again later

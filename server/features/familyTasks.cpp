@@ -11,8 +11,8 @@
 
 namespace {
 enum Status { unfinished = 1, finished, rewarded };
-enum Advert { adRewardOpen, adRewardClaimed };
-// Anchors of red dots, and the link that begins a match.
+enum AdRewardState { adRewardOpen, adRewardClaimed };
+// Anchors of red dots. kPlay: the `linkType` that begins a match.
 constexpr int kFirstDot = 100308, kAllTasksDot = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
 
@@ -25,6 +25,7 @@ Goods goodsOf(const Json& task, const char* what) {
     return Economy::goods("family." + std::string(what) + "." + task["pays"].text(task["kind"].text()));
 }
 
+// Shows or hides the red dots of the lists with unclaimed rewards.
 void showDots(Call& call);
 
 // Starts new records when a day or week has ended, and sends the rewards of finished tasks that were not claimed.
@@ -94,15 +95,15 @@ Json list(Call& call) {
 // was claimed before.
 Json claim(Call& call) {
     ownFamily(call);
-    const bool advert = call.params["recvType"].integer() == 1;
+    const bool forAd = call.params["recvType"].integer() == 1;
     for (const Json& task : table("families")["tasks"]) {
         if (task["id"] != call.params["taskId"].integer()) continue;
         Json& done = progress(call, task["kind"].text());
         const Status status = statusOf(task, done);
         if (status == unfinished) throw Refusal{"任务还没完成"};
-        const bool wasClaimed = advert ? done["adverts"].contains(task["id"]) : status == rewarded;
+        const bool wasClaimed = forAd ? done["adverts"].contains(task["id"]) : status == rewarded;
         if (wasClaimed) throw Refusal{"奖励已领取"};
-        if (advert) {
+        if (forAd) {
             done.ensure("adverts").push(task["id"]);
             reward(call, goodsOf(task, "advert"));
         }
@@ -113,9 +114,9 @@ Json claim(Call& call) {
         }
         showDots(call);
         Json record = taskRow(call, task);
-        if (advert && status == finished)
+        if (forAd && status == finished)
             for (const Json& item : record["rewards"]) record.ensure("advertisementRewards").push(item);
-        return {{"recvType", int(advert)}, {"tasks", record}};
+        return {{"recvType", int(forAd)}, {"tasks", record}};
     }
     throw Refusal{"没有这个任务"};
 }

@@ -20,7 +20,7 @@ enum Pay { byFoodValue, byAd };
 constexpr int kHighBox = -2;  // a box that the player opens, the lowest code on a plate; -1 is a jar of food value
 constexpr int kPlates = 12, kGuideSteps = 15;
 constexpr int kSpeedUpFactor = 3;       // on gold, while the income is boosted
-constexpr int64_t kSlackSeconds = 300;  // by which the game's gold may be ahead of the time since its last report
+constexpr int64_t kSlackSeconds = 300;  // the game may report gold for this much more time than has passed
 constexpr int64_t kNewDishesAtOnce = 5, kSecondsPerNewDish = 10;  // limit how fast better dishes appear
 constexpr int64_t kMostBoxes = 99;                                // of one grade, on the buy button
 constexpr int64_t kMinAwaySeconds = 60;                           // shorter absences earn no gold
@@ -207,6 +207,8 @@ std::string applyReport(Call& call) {
         best = std::max(best, grade.integer());
         worst = std::min(worst, grade.integer());
     }
+    constexpr const char* kImplausible = "这桌菜对不上，请重新进入";
+    if (site.size() != kPlates || worst < kHighBox || best > dishes) return kImplausible;
     // Limits how fast better dishes appear. Each of them uses up some seconds, from a few before the last report on.
     // `risesTaken` is the moment up to which the time is used up, so that more reports don't allow more dishes.
     const int64_t bestKnown = std::max(level, farm["bestDish"].integer());
@@ -214,8 +216,7 @@ std::string applyReport(Call& call) {
     if (usedUntil > reportTime) usedUntil = 0;  // the clock has been set back
     usedUntil = std::max(usedUntil, lastSeen - kNewDishesAtOnce * kSecondsPerNewDish);
     usedUntil += std::max<int64_t>(0, best - bestKnown) * kSecondsPerNewDish;
-    if (site.size() != kPlates || worst < kHighBox || best > dishes || (best > bestKnown && usedUntil > reportTime))
-        return "这桌菜对不上，请重新进入";
+    if (best > bestKnown && usedUntil > reportTime) return kImplausible;
     if (best > bestKnown) farm.set("bestDish", best).set("risesTaken", usedUntil);
     const Json& dish = dishRow(best);
     const int64_t earned = Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(),

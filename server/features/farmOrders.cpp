@@ -11,15 +11,15 @@
 namespace {
 constexpr int kNotDue = 2;
 
-// `today`: the farm's counters of the day.
-int64_t doneOf(const Json& today, const Json& order);
+// Returns how much of an order the player has done. `today`: the farm's counters of the day.
+int64_t progressOf(const Json& today, const Json& order);
 
 RewardState stateOf(const Json& today, const Json& order) {
     const bool paid = today["paid"][order["id"].text()].integer() > 0;
-    return rewardState(paid, doneOf(today, order) >= order["need"].integer());
+    return rewardState(paid, progressOf(today, order) >= order["need"].integer());
 }
 
-int64_t doneOf(const Json& today, const Json& order) {
+int64_t progressOf(const Json& today, const Json& order) {
     if (order["id"] != finishTasks) return today["tasks"][order["id"].text()].integer();
     return std::ranges::count_if(Economy::at("farm.orders"), [&](const Json& other) {
         return other["id"] != finishTasks && stateOf(today, other) != unmet;
@@ -42,7 +42,7 @@ Json list(Call& call) {
                    {"key", order["key"]},
                    {"taskDesc", order["text"]},
                    {"foodValueReward", order["value"]},
-                   {"complete", std::min(doneOf(farmOf(call)["today"], order), order["need"].integer())},
+                   {"complete", std::min(progressOf(farmOf(call)["today"], order), order["need"].integer())},
                    {"need", order["need"]},
                    {"state", stateOf(farmOf(call)["today"], order)}});
     return ok({{"taskList", rows}});

@@ -11,8 +11,9 @@ enum PopupState { due, notDue };
 
 HallPart poster("fineFoodPopup", [](Call& call) {
     Json& farm = farmOf(call);
-    const bool opened = call.account["locks"].has(kFarmFunction) && call.account["locks"][kFarmFunction].integer() > 0;
-    if (!opened || isFirstWeek(call.account) || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
+    const bool isUnlocked =
+        call.account["locks"].has(kFarmFunction) && call.account["locks"][kFarmFunction].integer() > 0;
+    if (!isUnlocked || isFirstWeek(call.account) || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
     farm.set("invited", true);
     return Json(due);
 });

@@ -1,11 +1,12 @@
 // The Mid-Autumn festival, in the eighth month of the Chinese calendar. Six nights open one after the other, until the
-// moon is full. Their tasks grant pieces of skins. In a play script, `account festival.ahead 5` moves the festival's
-// date on by five days.
+// moon is full. Their tasks grant pieces of skins. In a play script, `account festival.ahead 5` lets the festival take
+// place five days earlier.
 
 #include <chrono>
 #include <cmath>
 #include <numbers>
 
+#include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/EventHelpers.h"
@@ -17,7 +18,7 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kOver = -4001, kNotDue = 301;
+constexpr int kNotDue = 301;
 constexpr double kLunarMonthDays = 29.530588861;
 constexpr double kNewMoon = 10962.931;  // a mean new moon, in days like `gameDay`
 constexpr int64_t kFirstMonth = 330;    // new moons between that one and the month with the number 0
@@ -190,7 +191,8 @@ HallPart hall("zqAct", [](Call& call) {
 });
 
 std::function<Json(Call&)> ifRunning(Json (*answer)(Call&)) {
-    return [answer](Call& call) { return isRunning(call) ? answer(call) : refused(kOver, "活动已结束"); };
+    return
+        [answer](Call& call) { return isRunning(call) ? answer(call) : refused(ReplyCode::eventOver, "活动已结束"); };
 }
 
 Feature festival("festival", [](Handlers& on) {

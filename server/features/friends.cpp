@@ -43,9 +43,9 @@ std::string lastDeedOf(Call& call, const std::string& accid) {
     std::string deed;
     int64_t latest = 0;
     for (auto [list, text] : {std::pair{&guards, "守护过你"}, {&visits, "来看过你"}})
-        for (const Json& one : *list) {
-            if (one["accid"].text() != accid || one["time"].integer() <= latest) continue;
-            latest = one["time"].integer();
+        for (const Json& entry : *list) {
+            if (entry["accid"].text() != accid || entry["time"].integer() <= latest) continue;
+            latest = entry["time"].integer();
             deed = text;
         }
     if (deed.empty()) return "";
@@ -56,7 +56,7 @@ std::string lastDeedOf(Call& call, const std::string& accid) {
 
 Json rowOf(Call& call, const std::string& accid) {
     const Json& account = call.server.readAccount(accid);
-    const bool mine = follows(call.account, accid);
+    const bool isFollowed = follows(call.account, accid);
     Json row = cardOf(call.server, accid);
     if (call.link != "teamFriendsList") row.erase("is_tiktok");  // players with this field can't be followed
     row.set("rank", call.params["isBlackHole"].integer() == 1 ? blackHoleTierOf(call.server, accid)
@@ -64,8 +64,8 @@ Json rowOf(Call& call, const std::string& accid) {
         .set("dress", {{"dress_up_lv", row["dress_lv"]}})
         .set("is_online",
              call.link == "teamFriendsList" ? onlineStatusOf(call.server, accid) : call.server.isOnline(accid))
-        .set("is_friends", mine && follows(account, call.accid) ? 1 : 0)
-        .set("is_focus_on", mine ? 1 : 0)
+        .set("is_friends", isFollowed && follows(account, call.accid) ? 1 : 0)
+        .set("is_focus_on", isFollowed ? 1 : 0)
         .set("desc", lastDeedOf(call, accid));
     return row;
 }
@@ -81,7 +81,7 @@ struct Orders {
 // Returns a page of a list, those who are online first. Later pages keep the order of the first one. So nobody appears
 // twice or is missing if players come, go or are followed in the meantime.
 Json friendsPage(Call& call, const std::vector<std::string>& ids) {
-    constexpr size_t kMaxOrders = 1000;  // then all are dropped and made again
+    constexpr size_t kMaxOrders = 1000;  // if there are more, all are dropped
     auto& orders = call.server.runtimeState<Orders>().all;
     if (orders.size() >= kMaxOrders) orders.clear();
     std::vector<std::string>& order = orders[{call.accid, call.link}];

@@ -32,6 +32,7 @@ struct GiftCode {
         cooldownLeft = hasPage() ? std::max<int64_t>(0, next - now) : 0;
     }
     bool isOfficial() const { return row["official"].flag(); }
+    // official and streamers' codes have their own page in the game
     bool hasPage() const { return isOfficial() || streamer(); }
     Resident streamer() const { return {int(row["streamer"].integer())}; }
 

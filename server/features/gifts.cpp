@@ -18,7 +18,7 @@
 namespace {
 constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;  // values of `costType`
 constexpr int kTooPoor = 402, kNoSuchPlayer = 404, kNoGift = 405, kAlreadyLit = 406, kTooFast = -1011;
-constexpr int64_t kPauseMillis = 200, kMaxGifts = 999999;  // between two gifts; gifts at a time
+constexpr int64_t kPauseMillis = 200, kMaxGifts = 999999;  // pause between two gifts; gifts in one request
 constexpr size_t kMaxEntries = 50;
 enum History { received = 1, given };
 constexpr const char* kHistories[] = {"received", "given"};
@@ -37,7 +37,7 @@ struct Gift {
           giverTitle(int(row["brings"].integer())) {}
     int id, costType;
     int64_t price, charm;
-    int giverTitle;  // 0: none
+    int giverTitle;  // a title that the giver also gets; 0: none
 };
 const std::vector<Gift> kGifts = [] {
     // A row may stand for the gifts from `id` to `to`.
@@ -65,7 +65,7 @@ bool isTimedGift(const Json& item, int gift, int64_t now) {
     return item["id"].integer() == gift && item["num"].integer() > 0 && item["limit"].integer() * 1000 > now;
 }
 
-// Those that expire come first, as they are given first.
+// Lists the gifts in the bag. Those that expire come first, because they are given first.
 Json giftsInBag(Call& call) {
     const int64_t now = call.server.now();
     Json list = Json::list();
@@ -158,9 +158,9 @@ Json sendGift(Call& call) {
         {{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
-// Gifts from before the first request. A time below 0 is relative to the moment when it is read.
+// Gives a new resident some gifts from other residents. A time below 0 is relative to the moment when it is read.
 void seedGifts(Json& account, const Resident& who) {
-    constexpr int kShares[] = {4, 9, 20};  // parts of the charm, for each giver
+    constexpr int kShares[] = {4, 9, 20};  // each giver gave the charm divided by one of these
     const int64_t charm = who.allTimeScore("charm");
     for (int64_t ago = -3600 * (1 + who.pick("was given", 20)); const int share : kShares) {
         const Resident giver{1 + who.pick("guarded " + std::to_string(share), kResidents)};

@@ -1,4 +1,4 @@
-// What the hall requests when it opens: best scores, rank, seasons, and which entrances are open or have news.
+// Answers the hall when it opens: best scores, rank, seasons, and which entrances are open or have news.
 
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"

@@ -15,8 +15,9 @@ namespace {
 enum State { locked, toGuide, open = 4 };  // `toGuide`: unlocked, with a guide to come
 constexpr int kTeams = 2, kBlackHole = 27;
 const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // a skin, for finishing the guide
-constexpr int kOpenedByGame[] = {11, 21};                        // the skin house opens with the first won skin
-constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};          // without a button in the hall
+// The skin house, and a function for the first won skin. The game unlocks both when the player wins a skin.
+constexpr int kOpenedByGame[] = {11, 21};
+constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // these unlock without a guide
 
 Json lockOf(Call& call, int id) {
     Json& states = call.account.ensure("locks");

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -13,9 +14,9 @@
 #include "server/Money.h"
 
 namespace {
-constexpr int kDays = 14, kNotFound = 1, kTooFew = 402, kOver = -70001;
-constexpr int kGreatBuoy = 6;
-constexpr int kSurprise = 4;  // one in so many great prizes comes from an ordinary buoy
+constexpr int kDays = 14, kNotFound = 1, kTooFew = 402;
+constexpr int kGreatBuoy = 6;         // the buoy with the great prizes
+constexpr int kSurpriseInterval = 4;  // one in this many great prizes comes from an ordinary buoy
 
 const Json& poolAt(int64_t id) {
     static const Json none{};
@@ -86,7 +87,7 @@ Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     }
     state.set("since", 0);
     int64_t buoy = kGreatBuoy;
-    if (nextRandom(call, kSurprise) == 0) buoy = drawOrdinary();  // the player gets the ordinary prize, too
+    if (nextRandom(call, kSurpriseInterval) == 0) buoy = drawOrdinary();  // the player gets the ordinary prize, too
     const bool isReplaced = allWon(state, great);
     std::vector<Prize> candidates = isReplaced ? prizesIn(pool["later"].text()) : great;
     if (!isReplaced)
@@ -107,7 +108,7 @@ Json draw(Call& call) {
     const Json& pool = poolAt(call.params["id"].integer());
     if (!pool.exists()) return refused(kNotFound, "没有找到奖池");
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
-    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
+    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(ReplyCode::roundOver, "这一期已结束");
     const Goods price{.diamonds = Economy::amount(draws == 1 ? "draw.one" : "draw.ten")};
     if (std::string reason = charge(call.account, price); !reason.empty()) return refused(kTooFew, reason);
     std::vector<Prop> won;

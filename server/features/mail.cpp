@@ -179,7 +179,8 @@ std::vector<std::string> split(const std::string& text, char separator) {
 }
 int64_t number(const std::string& text) { return Json(text).integer(); }
 
-// "44101,0;44101,2" takes the first and the third choice from two chests 44101. Returns false if one is missing.
+// "44101,0;44101,2" takes the first and the third choice from two chests 44101. Returns false if there is no such chest
+// or choice.
 bool takeChoices(Json& mail, const std::string& picks, Goods& won) {
     for (const std::string& pick : split(picks, ';')) {
         const std::vector<std::string> parts = split(pick, ',');
@@ -208,7 +209,7 @@ Goods takeRest(Json& mail) {
     return rest;
 }
 
-// Claims all requested mails or none. `wholeMail`: with everything else in them.
+// Claims all requested mails or none. `wholeMail`: also claims everything else in these mails.
 Json claimMails(Call& call, const Json& requests, bool wholeMail) {
     Json updatedMails = mails(call);
     Goods won;

@@ -1,6 +1,7 @@
 // The melee mode has three difficulties. A win unlocks the next one and is paid, and the best time of all players is
 // kept.
 
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Revivals.h"
 #include "server/features/SoloMatches.h"
@@ -10,7 +11,7 @@
 
 namespace {
 constexpr const char* kMode = "melee";
-constexpr int kNoMorePay = -6008, kUnknown = -1002;  // error codes
+constexpr int kUnknown = -1002;  // error code
 const int64_t kPaidADay = Economy::amount("match.melee.paidADay");
 
 struct Difficulty {
@@ -122,7 +123,7 @@ Json settle(Call& call) {
         countPaidMatch(call);
     }
     data.set("gameTime", call.params["gameTime"].number());
-    Json reply = paid ? ok(data) : refused(kNoMorePay, "今日奖励次数已达上限");
+    Json reply = paid ? ok(data) : refused(ReplyCode::matchNotPaid, "今日奖励次数已达上限");
     reply.set("data", data);
     match->set("settled", reply).set("claimed", !paid);
     return reply;

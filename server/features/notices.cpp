@@ -8,7 +8,7 @@
 
 namespace {
 enum Visibility { shown = 1, hidden };
-// Anchors. The family's buttons and its lists of tasks follow the hall's family button.
+// Anchors: the hall's family button, then the buttons in the family, then the lists of its tasks.
 constexpr int kHallFamilyButton = 100301, kFirstInFamily = 100302, kLastInFamily = 100306, kLastTasks = 100310;
 
 bool isDotShown(const Json& account, int anchor) {
@@ -52,7 +52,7 @@ void markPopupShown(Call& call) {
 Feature notices("notices", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("redDots", Json::object());
-        account.set("popups", Json::list());  // of `sceneId`, `moduleId`, `id`, `popupUniqId`
+        account.set("popups", Json::list());  // a list of {sceneId, moduleId, id, popupUniqId}
     });
     on.message(Messages::RED_DOT_LIST, [](Call& call) { call.answer(Messages::RED_DOT_LIST, dots(call.account)); });
     on.message(Messages::RED_DOT_OP, markDotSeen);

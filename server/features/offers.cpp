@@ -144,7 +144,7 @@ Json specialOffer(Call& call) {
 
 // --- The one-yuan days
 
-// How far the player has come. There is a free and a paid reward for each day since the first call.
+// A player's progress in the one-yuan days. Each day since the first request has a free and a paid reward.
 struct OneYuanProgress {
     explicit OneYuanProgress(Call& call)
         : record(call.account.ensure("offers").ensure("oneYuan")), hasPaidRow(timesBought(call.account, oneYuan) > 0) {
@@ -215,11 +215,11 @@ Json claimOneYuan(Call& call) {
     return ok(won);
 }
 
-const Poster ridePoster("ride", 0, [](Call& call) {
+const Poster oneYuanPoster("ride", 0, [](Call& call) {
     const OneYuanProgress progress(call);
     return !progress.hasPaidRow && progress.day <= allOffers().dayCount();
 });
-HallPart coinRide("yi_yuan", [](Call& call) {
+HallPart oneYuanEntrance("yi_yuan", [](Call& call) {
     const OneYuanProgress progress(call);
     const int64_t secondsOfDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
     const int64_t daysLeft = std::max(0, allOffers().dayCount() - progress.day + 1);
@@ -227,7 +227,7 @@ HallPart coinRide("yi_yuan", [](Call& call) {
     const bool hasPaidReward = progress.hasPaidRow && progress.hasReward();
     return Json{{"status", !isFirstDay(call.account) && (daysLeft > 0 || hasPaidReward) ? 1 : 0},
                 {"tips", progress.hasReward() ? 1 : 0},
-                {"popup", ridePoster.shouldPopUp(call)},
+                {"popup", oneYuanPoster.shouldPopUp(call)},
                 // a set field hides the countdown, which can't show days
                 {"unlock", progress.hasPaidRow || daysLeft > 1},
                 {"surplus", std::max<int64_t>(0, daysLeft * kDaySeconds - secondsOfDay)}};

@@ -178,8 +178,8 @@ int64_t addPoints(Json& pass, Json& task) {
     return points;
 }
 
-// Pays for what the player has left unclaimed in a season. Finished tasks still raise the level. A player who never got
-// beyond level 1 gets no reward for it, because everybody has that level. Coins become gold.
+// Sends the season's unclaimed rewards by mail. Finished tasks still raise the level. A player who never got beyond
+// level 1 gets no reward for it, because everybody has that level. Coins become gold.
 void endSeason(Call& call, Json& pass) {
     for (int i = 0; i < int(pass["tasks"].size()); ++i)
         if (Json& task = pass.ensure("tasks").item(i); taskRow(call, task)["state"].integer() == finished)

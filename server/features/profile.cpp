@@ -1,4 +1,4 @@
-// Changes of a player's own profile, and what other players see of it.
+// Lets players change their profile, and shows profiles to other players.
 
 #include <algorithm>
 

@@ -14,7 +14,7 @@ constexpr int64_t kMaxRows = 50;
 
 const Json& tiers() { return Economy::at("activities.rankCloud"); }
 
-// Pays the player for the last round. The player's record keeps its score until the score of a new round replaces it.
+// Pays the player for the last round, whose score is in `record`.
 void payLastRound(Call& call, const Json& record) {
     const int64_t end = record["until"].integer(), value = record["score"].integer();
     if (value <= 0) return;

@@ -1,9 +1,10 @@
 // Relations of two players, of four kinds. One player asks, and the other accepts. Gifts bring the two closer. Each new
 // level pays a reward, and the best pairs of a week get gifts.
 //
-// Both accounts have the relation in `relations`, under the other player's id. An open request is in `relationRequests`
-// of the player who was asked, and `relationAsked` of the sender has that player's id. The closeness is the sum of both
-// guard values (gifts.cpp). Half of the residents have relations from the start.
+// Both accounts have the relation in `relations`, under the other player's id. Its field `warm` is the time of the last
+// gift. An open request is in `relationRequests` of the player who was asked, and `relationAsked` of the sender has
+// that player's id. The closeness is the sum of both guard values (gifts.cpp). Half of the residents have relations
+// from the start.
 
 #include "server/features/Relations.h"
 
@@ -102,8 +103,8 @@ Resident initialPartner(const Resident& who, int kind) {
     const int other = (kSums[kind] - who.number + 2 * kResidents - 1) % kResidents + 1;
     return {other != who.number && (std::min(other, who.number) + kind) % 2 == 0 ? other : 0};
 }
-// `intimacy` and `others` are the scores of both on the board "intimacy", where every resident has one.
-int64_t initialCloseness(int64_t intimacy, int64_t others) { return (intimacy + others) / 2; }
+// The arguments are the scores of both partners on the board "intimacy", where every resident has one.
+int64_t initialCloseness(int64_t score, int64_t partnersScore) { return (score + partnersScore) / 2; }
 
 // --- Existing relations
 
@@ -438,10 +439,10 @@ Json hasRequests(Call& call) {
 
 struct Step {
     int number = 0;
-    bool plain = false, advert = false;  // whether these rewards were claimed
-    int64_t level = 0, best = 0;         // to be reached, and reached so far
+    bool plainClaimed = false, adClaimed = false;
+    int64_t level = 0, best = 0;  // to be reached, and reached so far
     bool reached() const { return best >= level; }
-    bool done() const { return plain && advert; }
+    bool done() const { return plainClaimed && adClaimed; }
 };
 Step stepOf(Call& call, int kind) {
     const Json record = call.account["relationSteps"][std::to_string(kind)];
@@ -455,7 +456,7 @@ Step stepOf(Call& call, int kind) {
 void storeStep(Call& call, int kind, const Step& step) {
     call.account.ensure("relationSteps")
         .set(std::to_string(kind),
-             {{"step", step.number}, {"plain", step.plain}, {"advert", step.advert}, {"best", step.best}});
+             {{"step", step.number}, {"plain", step.plainClaimed}, {"advert", step.adClaimed}, {"best", step.best}});
 }
 std::string keyOf(int kind, const Step& step) { return std::to_string(kind) + "_" + std::to_string(step.number); }
 
@@ -477,8 +478,8 @@ Json achievements(Call& call) {
         if (step.done()) status = done;
         list.push({{"lv", step.level},
                    {"status", int(status)},
-                   {"commonGet", int(step.plain)},
-                   {"adGet", int(step.advert)},
+                   {"commonGet", int(step.plainClaimed)},
+                   {"adGet", int(step.adClaimed)},
                    {"commonReward", rewardOf(rule["plain"].text())},
                    {"adReward", rewardOf(rule["advert"].text())},
                    {"taskKey", keyOf(kind, step)},
@@ -493,16 +494,16 @@ Json hasReward(Call& call) {
 }
 
 Json claim(Call& call) {
-    const bool advert = call.params["type"].integer() == 1;
+    const bool forAd = call.params["type"].integer() == 1;
     for (int kind = 0; kind < kKinds; ++kind) {
         Step step = stepOf(call, kind);
         if (keyOf(kind, step) != call.params["taskKey"].text()) continue;
         if (!step.reached()) return refused(notReached, "还没有达到这个等级");
-        bool& claimed = advert ? step.advert : step.plain;
+        bool& claimed = forAd ? step.adClaimed : step.plainClaimed;
         if (claimed) return refused(already, "奖励已经领取过了");
         claimed = true;
         const Json& steps = Economy::at("relations.steps");
-        const Goods won = goodsIn(steps[step.number][advert ? "advert" : "plain"].text());
+        const Goods won = goodsIn(steps[step.number][forAd ? "advert" : "plain"].text());
         if (step.done() && step.number + 1 < int(steps.size())) step = {.number = step.number + 1, .best = step.best};
         storeStep(call, kind, step);
         return ok(reward(call, won));
@@ -512,27 +513,32 @@ Json claim(Call& call) {
 
 // --- The boards. Each kind has one for the week and one for all time. The best pairs of a week get gifts.
 
-// The server keeps a ranked list for each board. A pair is listed under the smaller id. The value is the closeness
-// times kPackFactor, plus the position in that player's `relations`. Pairs that residents have from the start have the
-// position kInitialPair.
-constexpr int64_t kPackFactor = 16, kInitialPair = kPackFactor - 1, kMaxCloseness = INT64_MAX / kPackFactor - 1;
+// A pair on a board. It is listed under the smaller id.
+struct ListedPair {
+    static constexpr int64_t kPositions = 16, kInitial = kPositions - 1, kMaxCloseness = INT64_MAX / kPositions - 1;
+
+    int64_t closeness = 0;
+    int64_t position = 0;  // in that player's `relations`; kInitial: a pair that residents have from the start
+
+    // Ranked lists have room for one number, which holds both fields.
+    int64_t toNumber() const { return std::clamp<int64_t>(closeness, 0, kMaxCloseness) * kPositions + position; }
+    static ListedPair from(int64_t number) { return {number / kPositions, number % kPositions}; }
+};
 
 std::string listNameOf(int64_t kind, Period period, int64_t week) {
     return "relations " + std::to_string(kind) + (period == Period::week ? " " + std::to_string(week) : "");
-}
-int64_t packedValue(int64_t value, int64_t position) {
-    return std::clamp<int64_t>(value, 0, kMaxCloseness) * kPackFactor + position;
 }
 
 void enterPairs(const Json& account, const EnterList& enter) {
     int64_t nextPosition = 0;
     for (const auto& [other, pair] : account["relations"].members()) {
         const int64_t position = nextPosition++, kind = pair["kind"].integer();
-        if (other < account["accid"].text() || position >= kInitialPair) continue;
+        if (other < account["accid"].text() || position >= ListedPair::kInitial) continue;
         if (const int64_t value = pair["value"].integer(); value > 0)
-            enter(listNameOf(kind, Period::all, 0), packedValue(value, position));
+            enter(listNameOf(kind, Period::all, 0), ListedPair{value, position}.toNumber());
         if (const Json& week = pair["week"]; week[1].integer() > 0)
-            enter(listNameOf(kind, Period::week, week[0].integer()), packedValue(week[1].integer(), position));
+            enter(listNameOf(kind, Period::week, week[0].integer()),
+                  ListedPair{week[1].integer(), position}.toNumber());
     }
 }
 
@@ -546,7 +552,7 @@ Standings pairsOnBoard(LocalServer& server, int kind, Period period, int64_t at)
             if (const int64_t value =
                     initialCloseness(scores[size_t(who.number) - 1], scores[size_t(other.number) - 1]);
                 value > 0)
-                residents.push_back({who.accid(), packedValue(value, kInitialPair)});
+                residents.push_back({who.accid(), ListedPair{value, ListedPair::kInitial}.toNumber()});
     return {server, listNameOf(kind, period, periodAt(Period::week, at)), std::move(residents)};
 }
 
@@ -555,14 +561,14 @@ struct Row {
     std::string one, other;
 };
 Row rowOf(LocalServer& server, int kind, const Standing& standing) {
-    const auto& [accid, value] = standing;
-    const int64_t position = value % kPackFactor;
-    return {value / kPackFactor, accid,
-            position == kInitialPair ? initialPartner(Resident::byId(accid), kind).accid()
-                                     : server.readAccount(accid)["relations"].members()[size_t(position)].first};
+    const std::string& accid = standing.accid;
+    const ListedPair pair = ListedPair::from(standing.value);
+    if (pair.position == ListedPair::kInitial)
+        return {pair.closeness, accid, initialPartner(Resident::byId(accid), kind).accid()};
+    return {pair.closeness, accid, server.readAccount(accid)["relations"].members()[size_t(pair.position)].first};
 }
 
-// Returns "" if there is no prize. Some places get another one each week.
+// Returns the goods for a place on a week's board, or "". Some places get other goods each week.
 std::string prizeAt(int64_t place, int64_t week) {
     for (const Json& step : Economy::at("relations.week")) {
         if (place > step["to"].integer()) continue;

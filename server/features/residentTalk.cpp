@@ -1,4 +1,4 @@
-// What residents say in the chat: to each other, to their families, and to players, whom they greet and answer.
+// Lets residents talk in the chat: to each other, to their families, and to players, whom they greet and answer.
 
 #include <algorithm>
 #include <cctype>
@@ -16,8 +16,9 @@ constexpr const char* kText = "1001";
 constexpr const char* kEmoji = "1003";
 constexpr const char* kFriendlyEmojis[] = {"104", "106", "113", "119", "121"};
 constexpr int kReadSeconds = 2, kTypingSeconds = 4;  // before an answer; typing takes up to kTypingSeconds
-constexpr int kAnsweredOneIn = 3;                    // one line in so many is answered by another resident
-constexpr int kStrangerOneIn = 6, kFriendOneIn = 3;  // one in so many writes to a player, after a first greeting
+constexpr int kAnsweredOneIn = 3;                    // one line in this many is answered by another resident
+// one resident in this many writes to a player, after a first greeting
+constexpr int kStrangerOneIn = 6, kFriendOneIn = 3;
 
 void send(LocalServer& server, const std::string& resident, double seconds, const std::string& channel,
           const std::string& kind, const std::string& content, const std::string& to) {
@@ -26,8 +27,8 @@ void send(LocalServer& server, const std::string& resident, double seconds, cons
     server.scheduleResident(resident, seconds, "#" + std::to_string(Messages::SendChatMsg), message);
 }
 
-// What was answered last on each shared channel, and by each resident to each player. So nobody gets the same answer
-// twice in a row.
+// Remembers the last answer on each shared channel, and that of each resident to each player. So nobody gets the same
+// answer twice in a row.
 struct Talks {
     struct Talk {
         std::string lastAnswer;
@@ -147,7 +148,7 @@ void talkToFamily(Call& call) {
                       "family");
 }
 
-// A resident writes to a random player, and the player's friends do so before strangers. Strangers only write if no
+// A resident writes to a random player: a friend if one is online, otherwise a stranger. Strangers only write if no
 // other player is online. The resident stays online long enough for an answer. A player who comes back after a long
 // time (countLogin) is welcomed at once, or not at all.
 void greet(Call& call) {
@@ -160,18 +161,19 @@ void greet(Call& call) {
         return call.server.readAccount(one.accid())["follows"].contains(to);
     };
     Resident who;
-    bool friends = false;
-    for (int i = 0, first = Resident::byId(call.accid).number; i < kResidents && !friends; ++i) {
+    bool isFriend = false;
+    for (int i = 0, first = Resident::byId(call.accid).number; i < kResidents && !isFriend; ++i) {
         const Resident one{(first + i - 1) % kResidents + 1};
         if (!one.isOnline(now) || !one.isOnline(now + kAnswerMillis)) continue;
-        friends = player["follows"].contains(one.accid()) && followsPlayer(one);
-        if (friends || !who) who = one;
+        isFriend = player["follows"].contains(one.accid()) && followsPlayer(one);
+        if (isFriend || !who) who = one;
     }
     if (!who) return;
-    const bool alone = !hasSeveralPlayers(call.server), greeted = player["greeted"].flag(),
-               isBack = !greeted && player.has("greeted");
-    const int oneIn = alone && followsPlayer(who) ? kFriendOneIn : kStrangerOneIn;
-    const bool speaks = (alone || friends) && (!greeted || who.pick("shy " + std::to_string(now), oneIn) == 0);
+    const bool isOnlyPlayer = !hasSeveralPlayers(call.server), wasGreeted = player["greeted"].flag(),
+               isBack = !wasGreeted && player.has("greeted");
+    const int oneIn = isOnlyPlayer && followsPlayer(who) ? kFriendOneIn : kStrangerOneIn;
+    const bool speaks =
+        (isOnlyPlayer || isFriend) && (!wasGreeted || who.pick("shy " + std::to_string(now), oneIn) == 0);
     const char* lines = followsPlayer(who) ? "friends" : "greetings";
     if (isBack) lines = "back";
     if (speaks || isBack) call.server.account(to).set("greeted", true);
@@ -232,6 +234,6 @@ void letResidentAnswer(Call& call, const std::string& channel, const std::string
     // The limit per minute on a channel. Where many players talk, not every line needs an answer.
     constexpr int kMaxAnswers = 60;
     if (!withinRateLimit(call.server, "answers on " + channel, kMaxAnswers, 60'000)) return;
-    const std::string who = pickOnlineResident(call.server, channel);
-    if (!who.empty()) answer(call.server, who, channel, kind, text);
+    const std::string resident = pickOnlineResident(call.server, channel);
+    if (!resident.empty()) answer(call.server, resident, channel, kind, text);
 }

@@ -1,4 +1,4 @@
-// The looks and items of residents. What belongs to a single feature is in that feature's file.
+// The looks and items of residents. Other features add their own data to a resident's account, each in its own file.
 
 #include "server/Economy.h"
 #include "server/Players.h"
@@ -10,7 +10,7 @@ constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstEffect = 2001, kLastEffect 
               kLastPendant = 3499;
 constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20,
               kMostFollowed = 30;
-constexpr int kUnsignedOneIn = 4;  // one in so many has no signature
+constexpr int kUnsignedOneIn = 4;  // one resident in this many has no signature
 
 // All wearable items with the dress value that they add, the cheapest first.
 const std::vector<std::pair<int64_t, int>>& wardrobe() {

@@ -8,7 +8,7 @@
 #include "server/Products.h"
 
 namespace {
-constexpr int kNotNow = 1, kTooPoor = 402;  // error codes
+constexpr int kNotNow = 1, kTooFewDiamonds = 402;  // error codes
 constexpr int kProduct = 291;
 constexpr int64_t kHourSeconds = 3600;
 
@@ -73,14 +73,15 @@ Json offers(Call& call) {
 }
 
 // Gives an offer's goods. `type`: the kind of offer that the link handles.
-Json take(Call& call, int type) {
+Json claimOffer(Call& call, int type) {
     for (const Offer& offer : kOffers) {
         if (offer.id != call.params["id"].integer() || offer.type != type) continue;
         Json& record = todaysRecord(call);
         if ((offer.limit >= 0 && countOf(record, offer) >= offer.limit) || secondsLeft(call, offer) > 0)
             return refused(kNotNow, "今日次数已用完");
         const int64_t diamonds = type == Offer::diamonds ? offer.price : 0;
-        if (std::string why = charge(call.account, {.diamonds = diamonds}); !why.empty()) return refused(kTooPoor, why);
+        if (std::string reason = charge(call.account, {.diamonds = diamonds}); !reason.empty())
+            return refused(kTooFewDiamonds, reason);
         if (diamonds > 0) sendDiamondBalance(call);
         record.addTo(std::to_string(offer.id), 1);
         if (type == Offer::ad) record.set("last", call.server.now() / 1000);
@@ -96,7 +97,7 @@ Feature reviveCards("reviveCards", [](Handlers& on) {
               reward(call, {.props = {sold.goods}});
           }});
     on.link("getConf", offers);
-    on.link("seeAdGetReward", [](Call& call) { return take(call, Offer::ad); });
-    on.link("exchange", [](Call& call) { return take(call, Offer::diamonds); });
+    on.link("seeAdGetReward", [](Call& call) { return claimOffer(call, Offer::ad); });
+    on.link("exchange", [](Call& call) { return claimOffer(call, Offer::diamonds); });
 });
 }  // namespace

@@ -19,7 +19,7 @@ struct Ladder {
     int place, fromDay;
     bool daily;
     int64_t Spending::*measure;
-    const char* rowTitle;  // stands before the amount in each row of the event's page
+    const char* rowTitle;  // shown before the amount in each row of the event's page
 };
 constexpr Ladder kLadders[] = {
     {2, "每日累充", 40, 2, true, &Spending::paidYuan, "今日充值"},

@@ -13,7 +13,7 @@
 
 namespace {
 constexpr int kNothingDue = 311;  // error code
-// Matchmaking closes so long before the end of a season, so that running matches still count for it.
+// Matchmaking closes this long before the end of a season, so that running matches still count for it.
 constexpr int64_t kClosedMillis = 10 * 60'000;
 
 bool hasSeasonEnded(Call& call) {
@@ -29,8 +29,8 @@ bool hasPlayed(const Json& account) {
     return teamMatches(account) > rank["from"].integer(defaultFrom);
 }
 
-// Returns stars that the player won in the new season before it had begun for them. Old servers added them to the old
-// season.
+// Returns the stars that the player has won this month, before the account enters the new season. Only old servers
+// counted matches before that, and added these stars to the old season.
 int64_t starsWonEarly(Call& call) {
     const Json& won = call.account["starWelfare"]["season"];
     return won["period"].integer() == periodAt(Period::month, call.server.now()) ? won["stars"].integer() : 0;

@@ -1,6 +1,6 @@
 // The event for a new player's first seven days of login. Each day opens a stage with three tasks. A player who has
-// claimed them all can open the stage's box. Two of the boxes contain one of six skins. The event ends a week after the
-// last stage has opened.
+// claimed them all can open the stage's box. Two of the boxes contain one of six skins. The event ends after fourteen
+// days of login.
 
 #include "server/Economy.h"
 #include "server/features/EventHelpers.h"
@@ -13,7 +13,7 @@
 
 namespace {
 constexpr int kOver = 1, kNotYet = 2;
-constexpr int kActivity = 1, kPosters = 3;  // numbers that the game knows
+constexpr int kActivity = 1, kPosters = 3;  // the event's id and the number of its posters, as the game knows them
 
 const Json& stages() { return Economy::at("sevenDays.stages"); }
 

@@ -108,7 +108,7 @@ Json levelRewards(Call& call) {
 }
 
 Json claim(Call& call) {
-    enum Type { plain, forAdvert, both };
+    enum Type { plain, forAd, both };
     const int64_t level = call.params["lv"].integer(), type = call.params["type"].integer(-1);
     Goods won;
     auto claimReward = [&](const char* claimedField, const Json& rewards) {
@@ -122,7 +122,7 @@ Json claim(Call& call) {
         won.props.insert(won.props.end(), goods.props.begin(), goods.props.end());
     };
     if (type == plain || type == both) claimReward("taken", kRewards);
-    if (type == forAdvert || type == both) claimReward("takenForAdvert", kAdRewards);
+    if (type == forAd || type == both) claimReward("takenForAdvert", kAdRewards);
     if (!won.gold && !won.diamonds && won.props.empty()) return refused(kNotDue, "现在还没有可以领取的奖励");
     return ok(reward(call, won));
 }

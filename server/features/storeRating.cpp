@@ -1,5 +1,5 @@
-// Small parts of a login's reply: the season, kill sounds, refused invitations, and when the game may ask the player to
-// rate it in the store.
+// Decides when the game may ask the player to rate it in the store, and rewards the rating. Also adds small parts to a
+// login's reply: the season, kill sounds, refused invitations.
 
 #include "server/Calendar.h"
 #include "server/Economy.h"

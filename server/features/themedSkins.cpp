@@ -13,14 +13,13 @@
 
 namespace {
 constexpr int kNotFound = 404, kNotOwned = 403, kTop = 1, kTooFew = 2;
-constexpr int kStepsPerForm = 6;  // of each form
-constexpr int kStepStone = 45023, kAwakeningStone = 45024;
+constexpr int kStepsPerForm = 6;
 constexpr int kEventSkin = 515;  // its pieces are won in the themed skins' events, those of others in the season pass
-constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // where to get pieces, as the game numbers it
+constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // sources of pieces, as the game numbers them
 
-// Returns the forms of each themed skin, by the first form. The id of the first form also stands for the whole skin, as
-// `theme`.
-const std::map<int, std::vector<int>>& ladders() {
+// Returns the forms of each themed skin, by the first form. The id of the first form is also the id of the whole skin,
+// called `theme`.
+const std::map<int, std::vector<int>>& formsByTheme() {
     static const std::map<int, std::vector<int>> byFirstForm = [] {
         std::map<int, std::vector<int>> forms;
         for (int skin : Skins::all(Skins::themed)) forms[Skins::firstFormOf(skin)].push_back(skin);
@@ -32,8 +31,8 @@ const std::map<int, std::vector<int>>& ladders() {
 int stepOf(const Json& account, int theme) {  // from 1
     return int(std::max<int64_t>(1, account["skins"]["forms"][std::to_string(theme)].integer()));
 }
-int formAt(int theme, int step) { return ladders().at(theme)[size_t(step - 1) / kStepsPerForm]; }
-int lastStepOf(int theme) { return int(ladders().at(theme).size()) * kStepsPerForm; }
+int formAt(int theme, int step) { return formsByTheme().at(theme)[size_t(step - 1) / kStepsPerForm]; }
+int lastStepOf(int theme) { return int(formsByTheme().at(theme).size()) * kStepsPerForm; }
 int64_t dressValueAt(int theme, int step) {
     return dressValueOf(formAt(theme, step)) + Economy::amount("advance.dress") * ((step - 1) % kStepsPerForm);
 }
@@ -52,7 +51,7 @@ Goods costOf(int theme, int step) {
     if (step % kStepsPerForm == 0) return Economy::goods("advance.awaken");
     const Json& stones = Economy::at("advance.stepStones");
     return {.gold = Economy::amount("advance.gold"),
-            .props = {{kStepStone, stones[(step - 1) % kStepsPerForm].integer()}}};
+            .props = {{ItemId::stepStone, stones[(step - 1) % kStepsPerForm].integer()}}};
 }
 int64_t countIn(const Goods& goods, int item) {
     auto found = std::ranges::find(goods.props, item, &Prop::id);
@@ -67,8 +66,8 @@ Json stepRecord(int theme, int step) {
             {"quality", qualityOf(form)},
             {"dan_id", step},
             {"isJueXing", int(step % kStepsPerForm == 0)},
-            {"cost_jinjie", countIn(cost, kStepStone)},
-            {"cost_juexing", countIn(cost, kAwakeningStone)},
+            {"cost_jinjie", countIn(cost, ItemId::stepStone)},
+            {"cost_juexing", countIn(cost, ItemId::awakeningStone)},
             {"cost_gold", cost.gold},
             {"attr", attributeRows(bonusesAt(step))},
             {"dressNum", dressValueAt(theme, step)}};
@@ -78,7 +77,7 @@ Json rowOf(Call& call, int theme) {
     const int step = stepOf(call.account, theme);
     const bool own = Skins::canWear(call, theme);
     Json forms = Json::list();
-    for (int form : ladders().at(theme)) {
+    for (int form : formsByTheme().at(theme)) {
         const int lastStep = int(forms.size() + 1) * kStepsPerForm;
         forms.push({{"id", form},
                     {"quality", qualityOf(form)},
@@ -101,8 +100,8 @@ Json rowOf(Call& call, int theme) {
 
 Json list(Call& call) {
     Json rows = Json::list(), packet = Json::list();
-    for (const auto& [theme, forms] : ladders()) rows.push(rowOf(call, theme));
-    for (int stone : {kStepStone, kAwakeningStone})
+    for (const auto& [theme, forms] : formsByTheme()) rows.push(rowOf(call, theme));
+    for (int stone : {ItemId::stepStone, ItemId::awakeningStone})
         packet.push({{"id", stone}, {"num", propCount(call.account, stone)}});
     return ok({{"list", rows}, {"fighting", call.account["skins"]["worn"]}, {"packet", packet}});
 }
@@ -118,7 +117,7 @@ Json wear(Call& call) {
 // Evolves a skin that the player owns for good. Makes any other one from its pieces.
 Json upgrade(Call& call) {
     const int theme = Skins::firstFormOf(call.number("skinId"));
-    if (!ladders().contains(theme)) return refused(kNotFound, "没有找到霓裳");
+    if (!formsByTheme().contains(theme)) return refused(kNotFound, "没有找到霓裳");
     if (hasAlready(call.account, theme)) return Skins::evolve(call, theme);
     Json reply = Skins::makeFromPieces(call, theme);
     if (reply["code"].integer() == 0) {
@@ -131,7 +130,7 @@ Json upgrade(Call& call) {
 
 Json advance(Call& call) {
     const int theme = call.number("themeId");
-    if (!ladders().contains(theme) || !Skins::canWear(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
+    if (!formsByTheme().contains(theme) || !Skins::canWear(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
     const int step = stepOf(call.account, theme);
     if (!call.isUpToDate("step", step)) return outOfDate();
     if (step >= lastStepOf(theme)) return refused(kTop, "已经是最高品质");
@@ -147,8 +146,8 @@ Json advance(Call& call) {
     return ok({{"current", stepRecord(theme, step + 1)},
                {"next", stepRecord(theme, step + 2)},
                {"cost_gold", cost.gold},
-               {"cost_jinjie", countIn(cost, kStepStone)},
-               {"cost_juexing", countIn(cost, kAwakeningStone)},
+               {"cost_jinjie", countIn(cost, ItemId::stepStone)},
+               {"cost_juexing", countIn(cost, ItemId::awakeningStone)},
                {"dressInfo", dressGain.exists() ? dressGain : Json::object()},
                {"isFighting", int(isWorn && hasAwoken)}});
 }
@@ -162,12 +161,12 @@ Feature themedSkins("themedSkins", [](Handlers& on) {
 }  // namespace
 
 int Skins::shownForm(const Json& account, int themedSkin) {
-    return ladders().contains(themedSkin) ? formAt(themedSkin, stepOf(account, themedSkin)) : themedSkin;
+    return formsByTheme().contains(themedSkin) ? formAt(themedSkin, stepOf(account, themedSkin)) : themedSkin;
 }
 
 std::vector<Skins::BonusSource> Skins::themedSkinSources(Call& call) {
     std::vector<BonusSource> sources;
-    for (const auto& [theme, forms] : ladders())
+    for (const auto& [theme, forms] : formsByTheme())
         if (canWear(call, theme))
             sources.push_back({BonusSource::themedSkin,
                                table("skinTheme")[std::to_string(10000 + theme)]["name"].text(),

@@ -13,7 +13,7 @@
 namespace {
 constexpr int kRefused = 1, kPercent = 100;
 constexpr int kOffers = 9;           // in each shop
-constexpr int kMovesARound = 4;      // places by which the selection moves on in each round
+constexpr int kMovesARound = 4;      // places by which the selection moves in each round
 constexpr int kGoldUpToQuality = 3;  // better items always cost diamonds
 constexpr int kLowestQuality = 1;
 enum Currency { gold, diamonds };

@@ -1,5 +1,5 @@
-// Titles and gongs, which players earn, some titles only for a week. The profile shows up to eight titles. A gong
-// announces its owner.
+// Titles and gongs, which players earn, some titles only for a week. The profile shows up to eight titles. A gong tells
+// everybody that its owner has come online.
 
 #include "server/features/Titles.h"
 
@@ -181,7 +181,7 @@ UserInfoPart gong("gong", [](Call& call) -> Json {
     return {{"id", left == 0 ? 0 : id}, {"surplusTime", left == 0 ? -1 : left}, {"show", int(left != 0)}};
 });
 
-// Announces a resident who comes online, as a player's game does.
+// Announces a resident who has come online. For a player, the game does this.
 void strikeGong(Call& call) {
     enum { everybody = 1, online };
     const int64_t gong = call.account["titles"]["gong"].integer();

@@ -1,9 +1,10 @@
-// The treasure hunt. The first matches of a day each bring a try at the helm. Each turn wins a prize and moves the ship
-// one step towards the chests. A hunt takes two weeks. In every third hunt, turns cost diamonds instead of tries and
-// have other prizes.
+// The treasure hunt. Each match brings a try at the helm, up to a daily limit. Each turn wins a prize and moves the
+// ship one step towards the chests. A hunt takes two weeks. In every third hunt, turns cost diamonds instead of tries
+// and have other prizes.
 
 #include <ctime>
 
+#include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -12,9 +13,9 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402, kOver = -4001;
-// Numbers that the game knows.
-constexpr int kForTries = 1, kForDiamonds = 3, kForAdvert = 2;
+constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402;
+// Numbers that the game knows: how a turn is paid, and that a chest opens after an ad
+constexpr int kForTries = 1, kForDiamonds = 3, kForAd = 2;
 enum Status { unreached = -1, claimable, claimed };
 
 int64_t huntIdAt(int64_t now) { return kFirstHunt + gameDay(now) / kDays; }
@@ -78,11 +79,11 @@ int claimableChests(const Json& hunt) {
 
 Json index(Call& call) {
     const Json& hunt = huntOf(call);
-    Json adverts = Json::list(), prizes = Json::list(), chests = Json::list();
+    Json adValues = Json::list(), prizes = Json::list(), chests = Json::list();
     const int64_t adInterval = Economy::amount("treasureHunt.advertEach");
     const int64_t next = hunt["value"].integer() / adInterval * adInterval + adInterval;
     const int64_t price = priceOf(hunt);
-    for (int i = 0; i < 10 && !price; ++i) adverts.push(next + i * adInterval);
+    for (int i = 0; i < 10 && !price; ++i) adValues.push(next + i * adInterval);
     for (const Prize& prize : prizesOf(hunt)) prizes.push({{"id", prize.item.id}, {"num", prize.item.num}});
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         Json props = Json::list();
@@ -90,7 +91,7 @@ Json index(Call& call) {
             props.push({{"id", prop.item.id}, {"num", prop.item.num}});
         chests.push({{"treasureValue", chest["value"]},
                      {"status", int(statusOf(hunt, chest))},
-                     {"video", chest["advert"].flag() ? kForAdvert : 1},
+                     {"video", chest["advert"].flag() ? kForAd : 1},
                      {"chestLv", int(chests.size()) + 1},
                      {"props", props}});
     }
@@ -101,13 +102,14 @@ Json index(Call& call) {
                {"typeInfo", {{"type", price ? kForDiamonds : kForTries}, {"num", price ? price : 1}}},
                {"treasureSurplus", hunt["tries"]},
                {"treasureValue", hunt["value"]},
-               {"videoInfo", adverts},
+               {"videoInfo", adValues},
                {"rewards", prizes},
                {"cumulativeRewards", chests}});
 }
 
 Json draw(Call& call) {
-    if (call.params["actId"].integer() != huntIdAt(call.server.now())) return refused(kOver, "活动已结束");
+    if (call.params["actId"].integer() != huntIdAt(call.server.now()))
+        return refused(ReplyCode::eventOver, "活动已结束");
     Json& hunt = huntOf(call);
     if (const int64_t price = priceOf(hunt)) {
         if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
@@ -126,7 +128,8 @@ Json draw(Call& call) {
 }
 
 Json open(Call& call) {
-    if (call.params["actId"].integer() != huntIdAt(call.server.now())) return refused(kOver, "活动已结束");
+    if (call.params["actId"].integer() != huntIdAt(call.server.now()))
+        return refused(ReplyCode::eventOver, "活动已结束");
     Json& hunt = huntOf(call);
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         if (chest["value"] != call.params["num"] || statusOf(hunt, chest) != claimable) continue;

@@ -1,8 +1,10 @@
-// Skins and bonuses that players can try in a match that is played alone. The endless mode offers a skin and two
-// potentials, and other ones for a price. The survival mode offers a skin with a helmet and skill packs.
+// Skins and bonuses that players can try in a match that is played alone. The endless mode offers a skin and one or two
+// bonuses, called potentials. Players can pay for another offer. The survival mode offers a skin with a helmet and
+// skill packs.
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
@@ -10,7 +12,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kMoneyMissing = -6001, kNoOffer = 1;  // error codes
+constexpr int kNoOffer = 1;  // error code
 constexpr int kSkins[] = {10, 16, 13, 11, 15}, kPotentials[] = {1, 2, 3, 4};
 const Json& kGoldPrices = Economy::at("trial.gold");              // one for each of the first changes of an offer
 const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // for all later changes
@@ -79,8 +81,8 @@ Json change(Call& call) {
     Json price;
     addPrice(trial, price);
     const int64_t gold = price["refreshGold"].integer(), diamonds = price["refreshDiamonds"].integer();
-    if (std::string why = charge(call.account, {.gold = gold, .diamonds = diamonds}); !why.empty())
-        return refused(kMoneyMissing, why);
+    if (std::string reason = charge(call.account, {.gold = gold, .diamonds = diamonds}); !reason.empty())
+        return refused(ReplyCode::moneyMissing, reason);
     trial.addTo("changes", 1);
     Json reply = nextOffer(call.account);
     addPrice(trial, reply);

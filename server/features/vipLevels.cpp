@@ -15,7 +15,7 @@ constexpr int kEnvelopesADay = 1, kMinShares = 5;
 enum Status { claimable, claimed, notYet };
 
 int levels() { return int(Economy::at("vip.paid").size()); }
-// total payments for this level, in yuan
+// Returns the total of the payments that a level needs, in yuan.
 int64_t yuanNeeded(int level) { return Economy::at("vip.paid")[level - 1].integer(); }
 Goods dailyGift(int level) { return {.gold = Economy::amount("vip.dailyGold") * level}; }
 Goods levelGift(int level) { return {.diamonds = Economy::amount("vip.onceDiamonds") * yuanNeeded(level)}; }

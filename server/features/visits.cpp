@@ -16,8 +16,8 @@ constexpr const char* kNewsTexts[] = {"", "次新来访", "次新守护", "份�
 // Adds an entry to the front of a list and drops the oldest ones.
 void addEntry(Json& list, const std::string& accid, int64_t now) {
     Json longer = Json::list({{{"accid", accid}, {"time", now}}});
-    for (const Json& one : list)
-        if (longer.size() < kMaxEntries) longer.push(one);
+    for (const Json& entry : list)
+        if (longer.size() < kMaxEntries) longer.push(entry);
     list = std::move(longer);
 }
 
@@ -113,9 +113,9 @@ void noteVisit(Call& call, const std::string& accid) {
     Json& account = call.server.account(accid);
     Json& visits = account.ensure("visits");
     const int64_t now = call.server.now(), today = gameDay(now), since = today - visits["day"].integer();
-    for (const Json& one : visits["list"])
-        if (one["accid"].text() == call.accid &&
-            cooldownEnd(one["time"].integer() + kSameVisitMillis, now, kSameVisitMillis) > now)
+    for (const Json& visit : visits["list"])
+        if (visit["accid"].text() == call.accid &&
+            cooldownEnd(visit["time"].integer() + kSameVisitMillis, now, kSameVisitMillis) > now)
             return;
     if (since != 0)
         visits.set("yesterday", since == 1 ? visits["today"].integer() : 0).set("today", 0).set("day", today);

@@ -16,7 +16,7 @@
 #include "server/WebFiles.h"
 
 namespace {
-constexpr int kNotOwned = 403, kDefaultFrame = 41000;  // error code; item
+constexpr int kNotOwned = 403;  // error code
 constexpr int64_t kWeekSeconds = 7 * 24 * 3600;
 constexpr const char* kLent = "lentFrames";  // in the account: when lent frames and avatars end, by item, in seconds
 
@@ -31,7 +31,7 @@ struct Wearable {
     const char* name;
     Milestone milestone = always;
     int needed = 0;
-    int lentToBest = 0;  // the best so many players of a week's endless board may wear it for the next seven days
+    int lentToBest = 0;  // this many of the best players on a week's endless board may wear it for the next seven days
 
     std::string description() const {
         return kWays[milestone][0] + (milestone == always ? "" : std::to_string(needed) + kWays[milestone][1]) +
@@ -39,7 +39,7 @@ struct Wearable {
     }
     int64_t dressValue() const { return milestone == always ? 0 : dressValueOf(id); }
 };
-constexpr Wearable kFrames[]{{41000, "初心头像框"},
+constexpr Wearable kFrames[]{{ItemId::defaultFrame, "初心头像框"},
                              {41001, "星光头像框"},
                              {41002, "花环头像框"},
                              {41003, "海浪头像框", days, 7},
@@ -104,7 +104,7 @@ void grantEarned(Call& call) {
         }
 }
 
-// Returns -1 if the player has it for good, and 0 if it isn't lent to the player now.
+// Returns for how long the player can still wear an item: -1 for good, 0 if the player doesn't have it now.
 int64_t secondsLeft(Call& call, const Wearable& item) {
     if (owns(call, item)) return -1;
     return std::max<int64_t>(0, call.account[kLent][std::to_string(item.id)].integer() - call.server.now() / 1000);
@@ -198,7 +198,8 @@ Json wornOrDefault(Call& call, const char* field, int64_t until, const Json& sta
     return call.account["user"][field];
 }
 UserInfoPart parts[]{
-    {"picFrameId", [](Call& call) { return wornOrDefault(call, "picFrameId", frameUntil(call), kDefaultFrame); }},
+    {"picFrameId",
+     [](Call& call) { return wornOrDefault(call, "picFrameId", frameUntil(call), ItemId::defaultFrame); }},
     {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
     {"figure_url",
      [](Call& call) { return wornOrDefault(call, "figure_url", avatarUntil(call), urlOf(kAvatarList[1])); }},

@@ -2,6 +2,7 @@
 // count starts again every two weeks. For a season of eight weeks, the pool's skins can be won nowhere else. Then
 // others follow.
 
+#include "native/Messages.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
@@ -9,7 +10,7 @@
 #include "server/Money.h"
 
 namespace {
-constexpr int kDays = 14, kTooFew = 402, kOver = -70001;
+constexpr int kDays = 14, kTooFew = 402;
 constexpr int kShift = 7;  // days by which rounds begin after those of the other draws
 constexpr int kSkins = 1;  // `site` of the milestones that grant a skin
 constexpr int kRoundsInSeason = 4;
@@ -63,7 +64,7 @@ Json index(Call& call) {
 
 Json wish(Call& call) {
     const int wishes = call.params["type"].integer() == 2 ? 10 : 1;
-    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
+    if (!call.isUpToDate("round", roundOf(call.server.now()))) return refused(ReplyCode::roundOver, "这一期已结束");
     if (std::string reason = charge(call.account, {.diamonds = Economy::amount("wishPool.one") * wishes});
         !reason.empty())
         return refused(kTooFew, reason);

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the dress level, which rises with the skins and clothes that the player gets, and its icon.
+// Sets the dress level, which rises with the skins and clothes that the player gets, and finds its icon.
 
 #include <optional>
 #include <string>

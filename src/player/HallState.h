@@ -1,5 +1,5 @@
 #pragma once
-// PD: the state of features that the hall shows: which entrances are open, and which have a red dot. The login, the
+// Stores the state of features that the hall shows: which entrances are open, and which have a red dot. The login, the
 // hall's refresh and the features themselves update it.
 
 #include <optional>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the tiers of ranked teams, with their names, medals and stars, and the rewards at the end of a season.
+// Stores the tiers of ranked teams, with their names, medals and stars, and the rewards at the end of a season.
 
 #include <cstdint>
 #include <string>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: lists that the server sends page by page, and data that several screens of a feature share.
+// Stores lists that the server sends page by page, and data that several screens of a feature share.
 
 #include <vector>
 

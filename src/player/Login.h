@@ -1,6 +1,6 @@
 #pragma once
-// PD: fills the player's data at login. The reply to "userInfo" has some sixty fields, and some twenty requests follow
-// it, all in a fixed order (Login.cpp). Each feature registers the parts that it needs, beside its own data:
+// Fills the player's data at login. The reply to "userInfo" has some sixty fields, and some twenty requests follow it,
+// all in a fixed order (Login.cpp). Each feature registers the parts that it needs, beside its own data:
 //
 //     PD::LoginPart gong("gong", [](const Json& data) { PD::updateGongData(data["gong"]); });
 //     PD::LoginPart mail("mail_index", [](const Json&) { AM::reqMailList(); });

@@ -1,5 +1,5 @@
 #pragma once
-// PD: data that the server sends for the start of a match: the day's best player, special events, and whether the
+// Stores data that the server sends for the start of a match: the day's best player, special events, and whether the
 // player is new to the mode.
 
 #include "engine/io/Json.h"

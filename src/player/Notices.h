@@ -1,5 +1,5 @@
 #pragma once
-// PD: notices from players that wait for their banner.
+// Stores notices from players that wait for their banner.
 
 #include <deque>
 

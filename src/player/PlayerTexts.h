@@ -1,5 +1,5 @@
 #pragma once
-// LG: texts about the player's data.
+// Texts about the player's data.
 
 #include "src/base/texts/Languages.h"
 

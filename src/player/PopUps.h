@@ -1,5 +1,5 @@
 #pragma once
-// PD: the windows that the hall still has to open by itself. The server's own queue of windows is in PopupService.
+// Stores the windows that the hall still has to open by itself. The server's own queue of windows is in PopupService.
 
 #include <cstdint>
 #include <string>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the check of the player's identity, and its reward.
+// Stores the result of the player's identity check, and its reward.
 
 namespace PD {
 struct ReadNameInfo {

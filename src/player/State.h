@@ -1,5 +1,5 @@
 #pragma once
-// PD: the number of ads watched today, gifts that expire, and prices of items and revivals.
+// Stores the number of ads watched today, gifts that expire, and prices of items and revivals.
 
 #include <cstdint>
 #include <optional>

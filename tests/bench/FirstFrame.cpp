@@ -1,4 +1,4 @@
-// Starts the game up to its first frame, and a bare SDL program to compare with.
+// Starts the engine with the hall's layout until the first frame is drawn, and compares it with a bare SDL program.
 
 #include "tests/bench/FirstFrame.h"
 

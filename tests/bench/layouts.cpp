@@ -29,7 +29,10 @@ void opening(benchmark::State& state) {
     int nodes = 0;
     for (const std::string& name : Layouts::all()) {
         int count = countNodes(*Layouts::load(name));
-        if (count > nodes) nodes = count, largest = name;
+        if (count > nodes) {
+            nodes = count;
+            largest = name;
+        }
     }
     Canvas canvas;
     auto bare = [&] {

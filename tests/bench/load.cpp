@@ -72,7 +72,7 @@ constexpr const char* kScreenLinks[] = {"daily_rank",
 constexpr const char* kRewardLinks[] = {"sign_reward", "endless_daily_reward139", "txz_level_reward",
                                         "receive_box_rewards_all"};
 
-// What all players share, and the results.
+// The state that all players share, and the results.
 struct Crowd {
     ServerOptions server;
     asio::io_context context;

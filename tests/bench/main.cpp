@@ -1,4 +1,4 @@
-// Runs the benchmarks (./bench). Most figures stand beside those of a simple reference, so that they can be judged on
+// Runs the benchmarks (./bench). Most compare our code with a simple reference, so that their results mean something on
 // any computer. These limits should hold:
 //
 // - Drawing 5,000 moving sprites through the scene graph takes at most 1.15 times as long as passing the same quads

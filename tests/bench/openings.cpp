@@ -27,9 +27,9 @@ void firstOpening(benchmark::State& state, const char* layout, int width, int he
     for (auto _ : state) {
         Pictures::reset();
         Fonts::reset();
-        // in the game, the welcome screen has already loaded the fonts
+        // In the game, the fonts and the emoji are loaded before any of these screens opens.
         const Ref<Text> text = make<Text>("文", 30, Color{});
-        Fonts::ownEmoji("🎁", 1);  // and the hall has loaded the emoji
+        Fonts::ownEmoji("🎁", 1);
         Ref<Node> screen;
         double mainThreadSeconds = seconds([&] {
             screen = Layouts::load(layout);
@@ -81,7 +81,7 @@ void memory(benchmark::State& state) {
         }
     }
     state.counters["MB"] = usedMegabytes() - before;
-    state.counters["pages"] = double(Atlas::pages());  // for small pictures and letters, 16 MB each
+    state.counters["pages"] = double(Atlas::pages());  // of the atlas for small pictures and letters, 16 MB each
 }
 BENCHMARK(memory)->Name("all screens, one after the other")->Unit(benchmark::kMillisecond)->Iterations(1);
 }  // namespace

@@ -61,7 +61,7 @@ void reloading(benchmark::State& state) {
 void reloadingUnlike(benchmark::State& state) {
     measure(state, false, [](TableView& table) { table.reload(); });
 }
-BENCHMARK(scrolling)->Name("80 scrolls of 10000 rows, beside 20")->Unit(benchmark::kMicrosecond)->UseManualTime();
-BENCHMARK(reloading)->Name("reload 10000 rows alike, beside 20")->Unit(benchmark::kMicrosecond)->UseManualTime();
-BENCHMARK(reloadingUnlike)->Name("reload 10000 rows of many sizes")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(scrolling)->Name("80 scrolls, 10000 rows and 20")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(reloading)->Name("reload equal rows, 10000 and 20")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(reloadingUnlike)->Name("reload different rows, 10000 and 20")->Unit(benchmark::kMicrosecond)->UseManualTime();
 }  // namespace

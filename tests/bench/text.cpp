@@ -56,6 +56,6 @@ void measure(benchmark::State& state, bool emptyCache) {
 
 void firstTime(benchmark::State& state) { measure(state, true); }
 void again(benchmark::State& state) { measure(state, false); }
-BENCHMARK(firstTime)->Name("200 texts with letters never seen")->Unit(benchmark::kMicrosecond)->UseManualTime();
-BENCHMARK(again)->Name("200 texts with known letters")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(firstTime)->Name("200 texts, no letter cached")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(again)->Name("200 texts, all letters cached")->Unit(benchmark::kMicrosecond)->UseManualTime();
 }  // namespace

@@ -1,4 +1,4 @@
-// The screen that the README shows works as it stands there, and so do the commands of both READMEs.
+// Tests the README: its example of a screen works, and the programs have the options that it names.
 #include <httplib.h>
 #include <unistd.h>
 
@@ -17,15 +17,15 @@ std::string textOf(const std::string& file) {
     return {std::istreambuf_iterator<char>(in), {}};
 }
 
-TEST(Readme, ItsScreenOpensAndPays) {
-    OwnFolder more;
-    for (const char* folder : {"layouts/sign", "tables"}) ASSERT_TRUE(Files::makeFolder(more.path + folder));
-    Files::write(more.path + "layouts/sign/gift.xml", textOf(SHOWN "gift.xml"));
+TEST(Readme, ExampleScreenWorks) {
+    OwnFolder pack;
+    for (const char* folder : {"layouts/sign", "tables"}) ASSERT_TRUE(Files::makeFolder(pack.path + folder));
+    Files::write(pack.path + "layouts/sign/gift.xml", textOf(SHOWN "gift.xml"));
     std::string links = textOf("res/tables/links.json");
-    Files::write(more.path + "tables/links.json",
+    Files::write(pack.path + "tables/links.json",
                  links.insert(links.find('{', links.find("links")) + 1, textOf(SHOWN "links.json")));
 
-    PlayedGame game{{.engine = {.searchPaths = {more.path, "res"}}}};
+    PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
     game.start();
     game.playAll({"open GiftPanel", "expect text GiftPanel 每日礼包", "tap btn_get", "wait 1",
                   "expect text rewardPanel3 x500*", "expect sums", "tap rewardPanel3/sureBtn", "open GiftPanel",
@@ -40,7 +40,7 @@ std::string helpOf(const std::string& program) {
     return help;
 }
 
-TEST(Readme, ItsCommandsAreUnderstood) {
+TEST(Readme, CommandsHaveValidOptions) {
     const std::regex command("\n    (?:\\$ )?(\\./run|build/snake-server)([^\n]*)"), option("--[a-z-]+");
     for (const char* file : {"README.md", "README.zh.md"}) {
         const std::string text = textOf(file);
@@ -54,18 +54,18 @@ TEST(Readme, ItsCommandsAreUnderstood) {
     }
 }
 
-// Who starts it as the README says names no folder.
-TEST(Readme, ItsServerHandsOutThePicturesThatItNames) {
-    OwnFolder own;
+// The README starts the server without a pack folder, so the server must find its files by itself.
+TEST(Readme, ServerFindsItsResourcePacks) {
+    OwnFolder folder;
     const int port = 20000 + 4 * (getpid() % 3000);
     const std::string start = "echo $$; exec " PROGRAMS "snake-server --port " + std::to_string(port) + " --accounts " +
-                              own.path + "server.db";
+                              folder.path + "server.db";
     FILE* out = popen(start.c_str(), "r");
     ASSERT_TRUE(out);
     int server = 0;
     char line[256];
     ASSERT_EQ(fscanf(out, "%d\n", &server), 1);
-    ASSERT_TRUE(fgets(line, sizeof line, out));  // it listens
+    ASSERT_TRUE(fgets(line, sizeof line, out));  // waits until the server has printed its address
     for (const char* file : {"/packs/carnival/cover.png", "/packs/games/index.html"}) {
         const auto answer = httplib::Client("127.0.0.1", port).Get(file);
         EXPECT_EQ(answer ? answer->status : 0, 200) << file;

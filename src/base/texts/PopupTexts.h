@@ -1,5 +1,5 @@
 #pragma once
-// LG: the texts of common popups.
+// The texts of common popups.
 
 #include "src/base/texts/Languages.h"
 

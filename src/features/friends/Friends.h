@@ -1,5 +1,5 @@
 #pragma once
-// PD: followed players, fans, and friends who can be invited. Long lists are loaded page by page.
+// Stores followed players, fans, and friends who can be invited. Long lists are loaded page by page.
 
 #include <functional>
 #include <string>

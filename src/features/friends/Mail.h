@@ -1,5 +1,5 @@
 #pragma once
-// PD: the player's mails, in the server's order. Changes to a mail are also stored here, until the list is loaded
+// Stores the player's mails, in the server's order. Changes to a mail are also stored here, until the list is loaded
 // again.
 
 #include <cstdint>

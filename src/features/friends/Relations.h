@@ -1,5 +1,6 @@
 #pragma once
-// PD: requests of other players to begin or end a relation. The relations tab and its request box share the two lists.
+// Stores requests of other players to begin or end a relation. The relations tab and its request box share the two
+// lists.
 
 #include <optional>
 #include <vector>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the locks that open the game's features to a new player one after another. The server keeps the state of each
+// Stores the locks that open the game's features to a new player one after another. The server keeps the state of each
 // lock. Screens advance it with `setFuncState`, which also tells the server.
 
 #include <functional>

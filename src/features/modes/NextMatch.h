@@ -1,6 +1,6 @@
 #pragma once
-// PD: data about the next match that screens pass on to each other: its map and players, the player's skin and bonuses,
-// the difficulty, and the ad on its results screen.
+// Stores data about the next match that screens pass on to each other: its map and players, the player's skin and
+// bonuses, the difficulty, and the ad on its results screen.
 
 #include <cstdint>
 #include <map>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the costs of a revival in the running match. The server sends one record for each mode.
+// Stores the costs of a revival in the running match. The server sends one record for each mode.
 
 #include <array>
 

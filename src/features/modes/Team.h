@@ -1,5 +1,5 @@
 #pragma once
-// PD: the player's team. `MainAssistTeam` keeps it up to date on every screen. Team rooms redraw it at the event
+// Stores the player's team. `MainAssistTeam` keeps it up to date on every screen. Team rooms redraw it at the event
 // UPDATE_TEAM_INFO.
 
 #include <cstdint>

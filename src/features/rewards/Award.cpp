@@ -185,7 +185,7 @@ std::function<bool()> creditCommonAward(const Json& data, AwardPara para) {
                            .gotoFaimily = data["gotoFaimily"].flag()};
     return [=] {
         const bool shown = RewardMg::showReward(rows, popup);
-        if (!shown) closed();
+        if (!shown && popup.frame == RewardMg::grid) closed();  // `stage` has called it already
         return shown;
     };
 }

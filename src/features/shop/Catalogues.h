@@ -1,5 +1,6 @@
 #pragma once
-// PD: the avatar frames, avatars and gifts that the server offers. Each login loads them, and repeats a failed request.
+// Stores the avatar frames, avatars and gifts that the server offers. Each login loads them, and repeats a failed
+// request.
 
 #include <functional>
 #include <string>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the data of the blind boxes, the lucky draw and the divination house.
+// Loads and stores the data of the blind boxes, the lucky draw and the divination house.
 
 #include <functional>
 

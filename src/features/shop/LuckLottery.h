@@ -1,5 +1,5 @@
 #pragma once
-// PD: the lucky draw, with its poster and its pools of prizes.
+// Stores the data of the lucky draw: its poster and its pools of prizes.
 
 #include <cstdint>
 #include <string>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the skins that the player owns, permanently or on loan.
+// Stores the skins that the player owns, permanently or on loan.
 
 #include <cstdint>
 #include <map>

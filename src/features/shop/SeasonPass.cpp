@@ -1,6 +1,7 @@
 #include "src/features/shop/SeasonPass.h"
 
 #include "engine/scene/Events.h"
+#include "native/Messages.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/hub/TagMg.h"
@@ -12,7 +13,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
+constexpr int kSeasonChanged = -4000;
 constexpr const char* kEntrance = "PassEntrance";
 constexpr double kRetrySeconds = 3;
 
@@ -137,7 +138,8 @@ void openBuyPassportPanel(Node* parent) {
 void getLevelrewardList(std::function<void()> callBack) {
     Machine::requestMsg("txz_levelreward_list", Json::object(),
                         [callBack = std::move(callBack)](const Reply& reply) {
-                            if (reply["code"].integer() == kSeasonOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+                            if (reply["code"].integer() == ReplyCode::eventOver)
+                                Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
                             if (isOtherSeason(reply) && PD::passCheckConfig.onoff) return nextPassPort();
                             if (!reply.ok()) return;
                             PD::passLvrewardList = reply.data();

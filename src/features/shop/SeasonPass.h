@@ -1,5 +1,5 @@
 #pragma once
-// PD: the season pass: the current season, its prices and the player's progress.
+// Stores the data of the season pass: the current season, its prices and the player's progress.
 
 #include <cstdint>
 #include <functional>
@@ -45,6 +45,6 @@ bool isOtherSeason(const Reply& reply);  // returns whether the season that the 
 void checkPassPortConfig(std::function<void()> callBack = {});  // loads the season; repeats a failed request
 void refreshPassPort();                   // loads the player's progress, after a request without a reply
 void nextPassPort();                      // the season is over: loads the next one and shows it in the hall
-void openBuyPassportPanel(Node* parent);  // where the king pass is sold
+void openBuyPassportPanel(Node* parent);  // opens the window that sells the king pass
 void getLevelrewardList(std::function<void()> callBack = {});  // loads PD::passLvrewardList
 }  // namespace AM

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the goods of the shops, and the sets of skins. Loaded at login, and again when a shop opens.
+// Stores the goods of the shops, and the sets of skins. They are loaded at login, and again when a shop opens.
 
 #include <functional>
 #include <vector>

@@ -1,5 +1,6 @@
 #pragma once
-// PD: the treasure hunt. The hall's regular refresh says whether one is running. The game then loads its details once.
+// Stores the data of the treasure hunt. The hall's regular refresh says whether one is running. The game then loads its
+// details once.
 
 #include <functional>
 

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the player's VIP level and its privileges. Payments raise the level. The server's record of both is
+// Stores the player's VIP level and its privileges. Payments raise the level. The server's record of both is
 // `VIPConfigInfo` (User.h). The time without ads is independent of the level: see `setVipTime`.
 
 #include <optional>

@@ -1,5 +1,5 @@
 #pragma once
-// PD: features that the server switches on and off for all players. MainAssistSwitches.cpp sets them. The hall and the
+// Stores which features the server has switched on for all players. MainAssistSwitches.cpp sets them. The hall and the
 // shops read them.
 
 #include "engine/io/Json.h"

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the server's settings for asking players to rate the game in the store: occasions, limits and rewards.
+// Stores the server's settings for asking players to rate the game in the store: occasions, limits and rewards.
 
 #include <cstdint>
 #include <set>

@@ -1,5 +1,5 @@
 #pragma once
-// BD: opening chests.
+// Opens chests from the bag.
 
 #include <functional>
 

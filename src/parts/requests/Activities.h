@@ -1,6 +1,6 @@
 #pragma once
-// PD: data of the activity centre: the running activities and their posters in the hall, the activity coin, the props
-// of the snake boxes, and the carnival.
+// Stores data of the activity centre: the running activities and their posters in the hall, the activity coin, the
+// props of the snake boxes, and the carnival.
 
 #include <cstdint>
 #include <map>

@@ -6,6 +6,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
+#include "native/Messages.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/hub/TagMg.h"
 #include "src/parts/bag/Bag.h"
@@ -15,7 +16,6 @@
 
 namespace {
 constexpr int64_t kRememberSeconds = 10 * 60;
-constexpr int kOutOfDate = 409;  // the reply's code if the player saw outdated data, such as an old price
 
 struct UnansweredRequest {
     std::string request, number, choiceKey;
@@ -104,7 +104,7 @@ void IdempotentRequest::handleReply(const Reply& reply, const std::function<void
     // A late reply may have changed more than it tells.
     if (noReply || repeated || isRetry_) return PD::reloadAccount();
     if (!succeeded && !callerReloads_) Events::dispatch(TM::CLAIM_REFUSED);
-    if (reply["code"].integer() == kOutOfDate) BD::scheduleReload();
+    if (reply["code"].integer() == ReplyCode::outOfDate) BD::scheduleReload();
     else BD::reloadIfOvertaken(bagLoads_);
 }
 

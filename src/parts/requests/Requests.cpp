@@ -2,6 +2,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
+#include "native/Messages.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/hub/TagMg.h"
@@ -104,8 +105,6 @@ struct Report {
 };
 
 void sendReport(const std::shared_ptr<Report>& report, bool isRetry = false) {
-    // The reply's code if the server could not execute the request, and has changed nothing.
-    constexpr int kServerError = 500;
     constexpr double kServerErrorRetrySeconds = 30;
     const auto retryAfter = [report](double seconds) {
         SchedulerUtils::scheduleOnce([report] { sendReport(report, true); }, seconds);
@@ -120,7 +119,7 @@ void sendReport(const std::shared_ptr<Report>& report, bool isRetry = false) {
         if (PD::user.accid != report->accid) return;
         if (report->answered && (!isRetry || reply.ok())) report->answered(reply);
         if (reply.unanswered()) retryAfter(kResendSeconds);
-        else if (reply["code"].integer() == kServerError) retryAfter(kServerErrorRetrySeconds);
+        else if (reply["code"].integer() == ReplyCode::serverError) retryAfter(kServerErrorRetrySeconds);
         else callEnded();
     };
     Machine::sendAttempt(report->link, report->params, onReply,

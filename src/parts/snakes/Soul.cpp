@@ -162,7 +162,7 @@ private:
     }
 
     std::vector<Ref<Node>> segments_;  // from the head on
-    std::deque<Point> track_;          // where the head was, the oldest point first
+    std::deque<Point> track_;          // past positions of the head, the oldest first
     int64_t skin_ = 0;
     FrameRef rim_ = Pictures::find("soul/rim");
     Size area_;

@@ -14,6 +14,7 @@ uint64_t keysIgnoredUntil = 0;  // the first tick at which keys count again
 
 bool isExitButton(const Node& node) {
     if (node.tag() == KeyNavigation::dismissButton) return true;
+    if (node.tag() == KeyNavigation::clickOnlyButton) return false;
     const auto* button = dynamic_cast<const Button*>(&node);
     return button && (button->picture().ends_with("/close") || button->picture().ends_with("/back"));
 }

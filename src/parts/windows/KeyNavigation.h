@@ -16,6 +16,7 @@ public:
     // buys anything, puts on a skin, ends a match, or gives up a prize or a team. A continue button never costs
     // anything.
     static constexpr int dismissButton = 10004, continueButton = 10005;
+    static constexpr int clickOnlyButton = 10006;  // tag of an X that gives up a prize; keys don't tap it
 
     void handleKey(int key, bool down);
     // Taps the button that was found when the key was pressed. In the hall, the phone calls this for each back key.

@@ -1,6 +1,6 @@
 #pragma once
-// PD: the server's day. Days, weeks, months, rounds and seasons begin at the server's midnight, also for players in
-// other time zones. Dates that are only shown use the device's time zone.
+// Calculates the server's day. Days, weeks, months, rounds and seasons begin at the server's midnight, also for players
+// in other time zones. Dates that are only shown use the device's time zone.
 //
 // TM::NEW_DAY announces each new day, also to a game that returns from the background. Screens use `onOutdated`
 // (BaseGame). The event comes some seconds after midnight, at different times, so that not all games send requests at

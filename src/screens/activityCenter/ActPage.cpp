@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/Stage.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/popups/TipPanel.h"
@@ -14,7 +15,6 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr int kActivityOverCode = -4001;
 // These pages stay open after their activity has ended, and still show their data.
 constexpr int kKeptWhenEnded[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
                                   ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
@@ -152,7 +152,7 @@ void ActPage::claim(Node* button, const std::string& link, Json params, AM::Clai
     if (isListed_) params.set("actId", activityId_);
     para.onRefused = [this, onRefused = std::move(para.onRefused)](const Reply& reply) {
         checkReply(reply);
-        return reply["code"].integer() != kActivityOverCode && (!onRefused || onRefused(reply));
+        return reply["code"].integer() != ReplyCode::eventOver && (!onRefused || onRefused(reply));
     };
     AM::claimAward(button, link, std::move(params), std::move(para));
 }
@@ -168,7 +168,7 @@ bool ActPage::checkReply(const Reply& reply, bool isLoad) {
     TipMg::showTip(reply.message());
     const bool stays =
         std::ranges::count(kKeptWhenEnded, actType_) || (isLoad && std::ranges::count(kKeptUntilClaim, actType_));
-    if (reply["code"].integer() != kActivityOverCode || stays) return false;
+    if (reply["code"].integer() != ReplyCode::eventOver || stays) return false;
     markEnded();
     if (centre()) centre()->onActivityEnded(activityId_);
     return false;

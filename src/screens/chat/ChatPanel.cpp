@@ -43,7 +43,7 @@ using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamilyTextId = 10037, kGiftPage = 1601900;
 constexpr int kMaxTextWidth = 50;      // a Chinese character counts 2
-constexpr int kOnlineBatchSize = 200;  // the server answers for no more players at once
+constexpr int kOnlineBatchSize = 200;  // the server's limit for one request
 constexpr double kOnlineCheckSeconds = 5, kSlideSeconds = 0.2, kTypingCheckDelaySeconds = 0.5, kGuideDelaySeconds = 1;
 constexpr int kChatPage = 1630016;
 constexpr double kTabHeight = 80;
@@ -226,7 +226,8 @@ private:
         messages_.redraw([&](const ChatEntry& entry) { return entry.redEnvelopeId == envelope; });
     }
 
-    // --- Red dots. The whole server's channel has none. The family's shows messages since its last update.
+    // --- Red dots. The whole server's channel has none. The family's dot shows whether messages have arrived since it
+    // was last updated.
 
     void markRead() {
         if (tab_ == Group::Notice || tab_ == Group::Private)
@@ -360,7 +361,8 @@ private:
         setVisible("chatbg", !shown);
     }
 
-    // The whole server requires a dress level. A friend must be online, not blacklisted, and have a recent game.
+    // To write to the whole server, a player needs a dress level. A friend must be online, not blacklisted, and have a
+    // version of the game that can chat.
     static bool meetsDressLevel() { return PD::user.dressLv >= ChatHistory::massDressUpLv; }
     static void showDressLimit() {
         TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
@@ -422,7 +424,7 @@ private:
         if (entry.msgType == Type::Emogi) showFaceOnSnake(entry.animiId);
     }
 
-    // Moves the word along the string, from the sender to the receiver. The next one appears in the middle.
+    // Moves the word along the string, from the sender to the receiver. Then shows it in the middle again.
     void moveWord(bool own) {
         auto word = node("word");
         auto placeAt = [word](double progress) {

@@ -24,7 +24,7 @@ constexpr size_t kBatchSize = 10;
 constexpr double kRetrySeconds = 2;
 constexpr int kMaxOmissions = 2;
 
-// Runs once per login.
+// The state of `getUserInfos`, which loads the profiles once per login.
 struct ProfileLoading {
     std::deque<std::string> queue;
     std::map<std::string, int> omissions;

@@ -1,6 +1,7 @@
 #pragma once
-// Shows a conversation, the newest message at the bottom. While the player reads earlier messages, new ones move
-// nothing, and a tip counts them. Earlier private messages are loaded from disk near the top.
+// Shows a conversation, with the newest message at the bottom. While the player reads earlier messages, new ones don't
+// move the list, and a tip counts them. Earlier private messages are loaded from disk when the player scrolls near the
+// top.
 
 #include <functional>
 #include <string>
@@ -43,5 +44,5 @@ private:
     size_t entryCount_ = 0;
     bool isCornerFree_ = false, hasEmptyRow_ = false;
     int missedCount_ = 0;
-    bool isUpdating_ = false;  // scroll events don't come from the player
+    bool isUpdating_ = false;  // true: the list itself causes the scroll events, so they are ignored
 };

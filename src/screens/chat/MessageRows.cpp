@@ -38,7 +38,7 @@ using Type = ChatHistory::chatMsgType;
 constexpr double kNoteHeight = 44, kGreetedHeight = 40, kGreetingsHeight = 114, kMessageHeight = 98,
                  kPictureHeight = 180, kCardHeight = 140;
 constexpr double kFaceWidth = 55;
-// Of a text that is too long for its bubble; in points per second.
+// A text that is too long for its bubble scrolls: the pause at each end, and the speed in points per second.
 constexpr double kPauseSeconds = 2, kScrollSpeed = 50;
 constexpr Color kOwnBubble{129, 148, 244};
 constexpr double kNoteWidth = 700, kInvitationWidth = 400;
@@ -83,7 +83,7 @@ Ref<Node> cloneTemplate(const Node* templates, const std::string& name) {
     return row;
 }
 
-// --- What players say
+// --- Messages of players
 
 void playFace(Node* holder, const char* animation, const PlainRow* face) {
     if (face) AM::addSpine(holder, animation, {.playName = (*face)["icon"].text(), .pos = Vec2{}});

@@ -91,7 +91,7 @@ private:
     ListOf<ChatItem> list_;
 };
 
-// Both drawers have two tabs.
+// The base class of both drawers. Each has two tabs.
 class PickerPanel : public BaseGame {
 protected:
     struct TabNodes {

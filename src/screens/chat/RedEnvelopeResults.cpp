@@ -103,7 +103,7 @@ private:
     Result result_;
 };
 
-// All shares were taken.
+// Tells the player that all shares were taken.
 class RedEnvShow : public BaseGame {
 public:
     explicit RedEnvShow(const Json& para) : result_(para) {}

@@ -33,7 +33,7 @@ struct EnvelopePlace {  // the conversation with the envelope
 bool isAllTaken(const Json& data) { return data["total_bag"].exists() && data["received"] == data["total_bag"]; }
 int codeOf(const Reply& reply) { return int(reply["code"].integer(1)); }
 
-// Runs even if the windows have closed.
+// Credits the player's share and stores the envelope's new state, even if the windows have closed.
 void creditShare(const EnvelopePlace& place, const std::string& envelope, const Reply& reply) {
     auto setState = [&](int state) { ChatHistory::setRedEnvelopeState(place.channel, place.id, envelope, state); };
     const bool isEmpty = isAllTaken(reply.data());

@@ -209,7 +209,7 @@ private:
     std::string order_;  // also the envelope's id
 };
 
-// Decides the index of the chosen amount.
+// Lets the player choose an amount. The decision is its index.
 class RedEnvDiaSelect : public BaseGame {
 public:
     explicit RedEnvDiaSelect(Json para) : para_(std::move(para)) {}

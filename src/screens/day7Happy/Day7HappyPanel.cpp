@@ -398,7 +398,7 @@ private:
     int picture_;  // of the background
     bool firstVisit_;
     std::vector<Day> days_;
-    Json skins_;  // that can be won in the skin boxes
+    Json skins_;  // prizes of the skin boxes
     int selected_ = 0;
     double coloredTo_[kDays]{};  // x up to which each band is coloured
     Skeleton* chest_ = nullptr;

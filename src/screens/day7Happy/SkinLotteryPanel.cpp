@@ -1,5 +1,5 @@
-// The skin box: after an ad, a light runs along six skins and stops at the one that the server has granted. Decides
-// true if the caller must load its data again.
+// The skin box: after an ad, a light runs along six skins and stops at the one that the server has granted. The
+// decision is true if the caller must load its data again.
 
 #include <algorithm>
 

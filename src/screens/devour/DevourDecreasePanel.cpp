@@ -1,6 +1,6 @@
-// Tells the player what an early exit from a match has cost, and offers an ad that restores a part. Decides true for
-// the ad. `cofirmText` stands beside the ad's icon, `cancelText` on the other button. `alpha`: opacity of the
-// background.
+// Tells the player what an early exit from a match has cost, and offers an ad that restores a part. The decision is
+// true if the player chooses the ad. `cofirmText` is shown beside the ad's icon, `cancelText` on the other button.
+// `alpha` is the opacity of the background.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/RichText.h"

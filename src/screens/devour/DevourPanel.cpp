@@ -95,7 +95,8 @@ public:
         if (isReconnecting_) return MainScene::switchLater(MainScene::skip);
         if (opensTeam_ || escaped_ || !HoleMatching::needsPractice()) return enter();
         after(kPracticeDelaySeconds, [this] {
-            if (opensTeam_ || !HoleMatching::startPracticeIfDue()) enter();  // friends may have come by now
+            // Meanwhile, the player may have accepted an invitation to a team.
+            if (opensTeam_ || !HoleMatching::startPracticeIfDue()) enter();
         });
     }
 

@@ -28,7 +28,7 @@ Table<PlainRow> hd_matchTip("hd_matchTip");  // shown while the player waits
 namespace {
 constexpr int kPage = 1650011, kPlayers = 40, kTrainLeavesAbove = 30;
 constexpr double kFirstRequestSeconds = 0.1, kRequestSeconds = 3, kStepSeconds = 0.3, kMatchDelaySeconds = 0.5;
-constexpr int kClockLagSeconds = 2;  // so far the screen stays behind the server's clock
+constexpr int kClockLagSeconds = 2;  // delay of the screen behind the server's clock
 constexpr double kCarSpacing = 70, kMaxTrainWidth = 840, kArrivalX = 1500, kMoveSeconds = 0.28, kHeadSize = 74;
 // The lamps around the hole, one for each player. Angles are in degrees, anticlockwise.
 constexpr Vec2 kHole{667, 526};

@@ -9,9 +9,9 @@ namespace EscapePenalty {
 struct AdCount {
     int64_t seen = 0, limit = 0;  // today
 };
-// Asks the server for the penalty after an early exit, and tells the player in the lobby. `changed`: the points may be different
-// now.
+// Asks the server for the penalty after an early exit, and shows it in the lobby. Calls `changed` after the reply, and
+// again when an ad has restored points.
 void settle(Node* lobby, AdCount ads, std::function<void()> changed);
-// After an ad. `restored` is called if `screen` still exists.
+// Call this after an ad. Calls `restored` if the server agrees and `screen` still exists.
 void restore(Node* screen, std::function<void()> restored = {});
 }  // namespace EscapePenalty

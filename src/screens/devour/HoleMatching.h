@@ -1,6 +1,6 @@
 #pragma once
-// The search for a match of the black hole. Shows a bar with the time, and the screen on which the player waits. When
-// the match has been created, it goes there.
+// The search for a match of the black hole. Shows a bar with the time, and the screen on which the player waits. Opens
+// the match when the server has created it.
 //
 //     matching_.build(this, {.onlyOwnSearch = true});
 //     onTap("btn_start", [this] { matching_.startSearch(); });

@@ -27,6 +27,7 @@ constexpr int64_t kMaxMinutesAgo = 5;  // shown for all earlier times
 // Codes of taps in the analytics.
 enum ClickCode { records = 1, notes, sent = 10000, done = 20000 };
 
+// A fixed amount of diamonds or money for which tickets can be exchanged.
 struct Gear {
     explicit Gear(const Json& row) : amount(row["amount"].number()), remain(row["remain"].integer()) {}
     double amount;
@@ -71,8 +72,8 @@ private:
         if (isMoney_) return isMatchDraw_ ? 1619002 : 1620002;
         return isMatchDraw_ ? 1617003 : 1618003;
     }
-    void track(const std::string& what, int material = 0) const {
-        Machine::trackPage(page(), what, material ? std::to_string(material) : "");
+    void track(const std::string& action, int material = 0) const {
+        Machine::trackPage(page(), action, material ? std::to_string(material) : "");
     }
 
     void show() {

@@ -10,7 +10,8 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kToAccount = 1, kSent = 10000, kDone = 20000;  // `withdrawType`; codes of taps in the analytics
+constexpr int kToAccount = 1;                // a value of `withdrawType`
+constexpr int kSent = 10000, kDone = 20000;  // codes of taps in the analytics
 
 class MoneyWithdrawInput : public BaseGame {
 public:

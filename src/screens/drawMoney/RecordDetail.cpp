@@ -16,8 +16,8 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-// A value of `opType`; rows that are created in the first tick.
-constexpr int kSpent = 2, kAtOnce = 4;
+constexpr int kSpent = 2;   // a value of `opType`
+constexpr int kAtOnce = 4;  // rows that are created in the first tick
 constexpr double kDiamondIconScale = 0.8, kIconScale = 0.52, kStatusSize = 22, kStatusWidth = 160, kNoteHeight = 40;
 constexpr Color kRed{255, 0, 0}, kTextColor{71, 72, 127};
 

@@ -1,5 +1,5 @@
-// The player types a gift code here. Then a window shows what it contains: NewLiveGiftPanel for a streamer's code, or
-// else ExchangeCodePreview.
+// Lets the player type a gift code, and then opens a window with its contents: NewLiveGiftPanel for a streamer's code,
+// ExchangeCodePreview for others.
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"

@@ -29,5 +29,6 @@ struct GiftCode {
 
 namespace GiftCodes {
 void requestPreview(const std::string& code, Machine::Callback callback);
-Json claimParams(const std::string& code, const GiftCode& gift);  // of "wx_gift_bag", which claims the gift
+// parameters of the link "wx_gift_bag", which claims the gift
+Json claimParams(const std::string& code, const GiftCode& gift);
 }  // namespace GiftCodes

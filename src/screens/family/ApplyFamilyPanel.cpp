@@ -78,7 +78,7 @@ public:
         });
 
         listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
-        // after a refusal, the player can pull for the page again
+        // if the server has refused a page, the player can pull for it again
         listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {
             if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::FAMILY_LIST) awaitingPage_ = false;
         });
@@ -129,7 +129,8 @@ private:
         showFastApply();
     }
 
-    // Called when the player pulls the list past its end. Right after an update, it may also have moved by itself.
+    // Called when the player pulls the list past its end. Ignores the first moment after an update, when the list may
+    // move by itself.
     void requestNextPage() {
         if ((invited_ && !searched_) || awaitingPage_ || Clock::uptime() < shownAt_ + kSettleSeconds) return;
         awaitingPage_ = tryRequestNextPage();
@@ -139,7 +140,8 @@ private:
         TipMg::showTip("没有数据了");
     }
 
-    // Detects pulls while the list is empty. The list keeps touches from the nodes below it, so the hint listens.
+    // Detects pulls while the list is empty. The hint `Text_empty` listens for them, because the list takes the touches
+    // from all nodes below it.
     void listenToPulls() {
         node("Text_empty")
             ->listenTouch({.began =

@@ -1,5 +1,5 @@
-// Two popups: the bonuses of the family's level in matches, beside those of the next level, and the content of a closed
-// reward box.
+// Two popups. One compares the bonuses of the family's level with those of the next level. The other shows the content
+// of a closed reward box.
 
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"

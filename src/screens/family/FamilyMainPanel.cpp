@@ -43,7 +43,7 @@ constexpr int kVisibleRooms = 4;
 constexpr int kBoxes = 5, kMaxBarPercent = 98, kEventShownCode = 6;
 constexpr double kNoticeWidth = 252, kNarrowNoticeWidth = 166;  // narrow: beside the button that changes it
 constexpr int kNoticeLines = 4;                                 // a longer notice is shown without line breaks
-// of the first line about the season's bonus, with and without a second line
+// heights of the first line about the season's bonus: above a second line, or alone
 constexpr double kUpperBuffY = 713, kSingleBuffY = 697;
 constexpr double kLampInterval = 0.12;
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWidth = 130;
@@ -72,7 +72,7 @@ enum TextId {
 };
 constexpr Color kRoomTextColor{107, 58, 34}, kRoomLabelColor{122, 69, 38}, kDarkRoomTextColor{255, 255, 255},
     kDarkRoomLabelColor{227, 220, 255};
-constexpr size_t kFurniture = 6;  // pictures for the rooms; the picture after them is a bed
+constexpr size_t kFurniture = 6;  // pictures of furniture; the next one is a bed, for dark rooms
 
 struct ScreenButton {
     const char* button;
@@ -270,7 +270,7 @@ private:
         hasShownExp_ = true;
     }
 
-    // New experience is a tile that falls onto the roof.
+    // Shows new experience as a tile that falls onto the roof.
     static void layTile(Node& bar, double percent) {
         constexpr double kFallHeight = 90, kFallSeconds = 0.45, kRestSeconds = 0.5, kFadeSeconds = 0.3;
         const Vec2 end{bar.width() * percent / 100, bar.height() / 2};
@@ -352,7 +352,7 @@ private:
             hasShownMembers_ = true;
         }
         members_.show(members, para);
-        // By opacity, because the layout would close the gap of a hidden room.
+        // Uses the opacity, because the layout would close the gap of an invisible node.
         for (int i = 1; i <= kVisibleRooms; ++i)
             node("free_" + std::to_string(i))->setOpacity(i > int(members.size()) ? 255 : 0);
         hasLitLamps_ = true;
@@ -394,7 +394,8 @@ private:
         cell.node("outBtn")->onClick([confirmLeaving] { confirmLeaving(dissolve, c2sFamilyDissLve); });
     }
 
-    // Lights the lamp in the room of a member who has come online. At first, the lamps light up one after the other.
+    // Lights the lamp in the room of a member who has come online. When the screen opens, the lamps light up one after
+    // the other.
     void lightUp(ListCell& cell, const std::string& accid, bool isDark) {
         auto dusk = cell.node("dusk");
         dusk->stopActions();
@@ -465,7 +466,7 @@ private:
     }
 
     bool fromHall_, hasShownMembers_ = false, hasShownExp_ = false, hasLitLamps_ = false;
-    std::set<std::string> litMembers_;  // who is shown as online
+    std::set<std::string> litMembers_;  // accids of the members shown as online
     ListOf<FamilyMemberVO> members_;
     Weak<Node> preview_;
 };

@@ -1,4 +1,4 @@
-// Two windows for the leader: who has which position in the family, and the rights of the positions.
+// Two windows for the leader. One sets the members' positions, the other the rights of each position.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"

@@ -1,5 +1,4 @@
-// The main screen of 总动员, the families' event. Its tasks hang there as lanterns, and each milestone wakes a face of the
-// totem.
+// The main screen of 总动员, the families' event. Shows its tasks as lanterns. Each milestone wakes a face of the totem.
 
 #include "engine/input/Touch.h"
 #include "engine/widgets/Scroll.h"

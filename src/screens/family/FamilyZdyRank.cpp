@@ -37,8 +37,8 @@ struct RankEntry {
           name(isFamily ? record["family"]["familyName"].text() : record["baseInfo"]["nickname"].text()),
           score((isFamily ? record["val"] : record["score"]).number()),
           styles(FM::getFamilyStyleById(record["family"]["styles"])),
-          finished(record["finishedCnt"].integer()),
-          total(record["totalCnt"].integer()) {
+          finishedTasks(record["finishedCnt"].integer()),
+          totalTasks(record["totalCnt"].integer()) {
         player.accid = id;
         player.headUrl = record["baseInfo"]["figureUrl"].text();
         player.picFrameId = record["baseInfo"]["picFrameId"].integer();
@@ -47,7 +47,7 @@ struct RankEntry {
     std::string id, name;
     double score;
     FM::StyleIds styles;
-    int64_t finished, total;
+    int64_t finishedTasks, totalTasks;
     AM::PlayerCard player;
 };
 
@@ -74,35 +74,35 @@ public:
         listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { showRanking(Top::PERSONAL, event.value); });
         listen(FM::CONNECTED, [this] { chooseSub(subs_.chosen()); });
         onOutdated([this] { chooseSub(subs_.chosen()); });
-        for (const char* later : {"own", "empty"}) setVisible(later, false);
+        for (const char* part : {"own", "empty"}) setVisible(part, false);
         chooseTop(Top::FAMILY);
     }
 
 private:
-    bool families() const { return tops_.chosen() == Top::FAMILY; }
+    bool showsFamilies() const { return tops_.chosen() == Top::FAMILY; }
 
     void chooseTop(int top) {
         tops_.choose(top);
-        setText("sub_1/text", families() ? "家族本次排名" : "个人排名");
-        setVisible("sub_2", families());
-        setText("titleTasks", families() ? "" : "完成任务");
+        setText("sub_1/text", showsFamilies() ? "家族本次排名" : "个人排名");
+        setVisible("sub_2", showsFamilies());
+        setText("titleTasks", showsFamilies() ? "" : "完成任务");
         chooseSub(1);
     }
     void chooseSub(int sub) {
         subs_.choose(sub);
-        auto request = [sub, families = families()] {
-            if (families) c2sFamilyActivityPublicRank(sub);
+        auto request = [sub, showsFamilies = showsFamilies()] {
+            if (showsFamilies) c2sFamilyActivityPublicRank(sub);
             else c2sFamilyActivityPersonalRank();
         };
-        loadWithRetry(this, request, "list#" + std::to_string(families() ? sub : 0));
+        loadWithRetry(this, request, "list#" + std::to_string(showsFamilies() ? sub : 0));
     }
 
     void showRanking(int topTab, const Json& reply) {
         if (topTab != tops_.chosen() || reply["season"].integer(subs_.chosen()) != subs_.chosen())
             return;  // the player has chosen another ranking meanwhile
         std::vector<RankEntry> list;
-        for (const Json& record : reply["list"]) list.emplace_back(record, families());
-        const std::string ownId = families() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
+        for (const Json& record : reply["list"]) list.emplace_back(record, showsFamilies());
+        const std::string ownId = showsFamilies() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
         std::optional<RankEntry> ownEntry;
         myRank_ = 0;
         for (size_t i = 0; i < list.size(); ++i) {
@@ -122,14 +122,15 @@ private:
         AM::showBoardRank(ByName(row.node("place")), rank);
         row.setText("name", entry ? AM::fmtStrByte(entry->name, kNameWidth) : "");
         row.setText("score", entry ? AM::formatValue(entry->score) : "");
-        row.setText("tasks",
-                    entry && !families() ? std::to_string(entry->finished) + "/" + std::to_string(entry->total) : "");
+        row.setText("tasks", entry && !showsFamilies()
+                                 ? std::to_string(entry->finishedTasks) + "/" + std::to_string(entry->totalTasks)
+                                 : "");
         for (const char* text : {"name", "score", "tasks"})
             row.node<Text>(text)->setColor(isOwnRow ? kOwnTextColor : kTextColor);
-        row.setVisible("familyIcon", entry && families());
-        row.setVisible("headBack", entry && !families());
-        if (entry && families()) showFamilyIcon(row.node("familyIcon"), FM::getFamilyStyle(entry->styles));
-        if (entry && !families()) AM::showHead(row.node("head"), entry->player);
+        row.setVisible("familyIcon", entry && showsFamilies());
+        row.setVisible("headBack", entry && !showsFamilies());
+        if (entry && showsFamilies()) showFamilyIcon(row.node("familyIcon"), FM::getFamilyStyle(entry->styles));
+        if (entry && !showsFamilies()) AM::showHead(row.node("head"), entry->player);
     }
 
     ListOf<RankEntry> rows_;
@@ -213,7 +214,7 @@ private:
         rows_.show(std::move(tiers));
     }
 
-    int type_;
+    int type_;  // 1: ranks of players; 2: ranks of families
     int64_t myRank_;
     ListOf<RewardTier> rows_;
 };
@@ -289,7 +290,7 @@ private:
     }
 };
 
-// --- The totems. Each group has a card, on which the player leafs through the group's totems.
+// --- The totems. Each group has a card that shows one of its totems, with arrows to the others
 
 struct Totem {
     explicit Totem(const Json& record)
@@ -316,7 +317,7 @@ public:
         setText("help/text", AM::setLanguage(kHelp));
         setVisible("help", false);
         onTap("btn_help", [this] { setVisible("help", true); });
-        for (const char* away : {"help/touch", "btn_seen"}) onTap(away, [this] { setVisible("help", false); });
+        for (const char* button : {"help/touch", "btn_seen"}) onTap(button, [this] { setVisible("help", false); });
         trackVisit(kTotemPage);
         for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
         listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { showTotems(event.value); });

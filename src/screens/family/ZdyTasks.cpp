@@ -63,7 +63,8 @@ public:
             Machine::trackPage(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        // When the task is accepted, other buttons appear in the same place. The gaps also block a second finger.
+        // When the task is accepted, other buttons appear in the same place. `kTapGapSeconds` also blocks a second
+        // finger.
         onTap(
             "Btn_accept",
             [this] {
@@ -81,7 +82,7 @@ public:
         onTap(
             "Btn_goto",
             [this] {
-                Input::blockCostlyClicks();  // the next screen may have a price there
+                Input::blockCostlyClicks();  // the next screen may have a price in the same place
                 trackClick("4000_");
                 AM::jumpPanel(task_.linkAddress, parent());
             },
@@ -194,7 +195,7 @@ private:
     FamilyZdyTaskVO task_;
 };
 
-// The notice that a task is finished.
+// Tells the player that a task is finished.
 class FamilyZdyTaskFinishedTips : public BaseGame {
 public:
     explicit FamilyZdyTaskFinishedTips(Json task) : task_(std::move(task)) {}
@@ -226,7 +227,8 @@ std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
 
 void ZdyTasks::showAcceptor(const ByName& view, const FamilyZdyTaskVO& task) {
     if (!task.acceptor) return;
-    static PerNode<std::string> shown;  // whose head each node shows, because the lanterns are often updated
+    // accids of the players whose heads the nodes show, so that an update doesn't load the same head again
+    static PerNode<std::string> shown;
     auto head = view.node("head");
     if (std::string& shownAccid = shown.of(head); shownAccid != task.acceptor->accid) {
         shownAccid = task.acceptor->accid;

@@ -1,5 +1,5 @@
-// The dress contest before a match in a room: up to six players by dress value, and then the winner on a stage. The
-// arena waits until the contest reports its end.
+// Shows the dress contest before a match in a room: up to six players by dress value, and then the winner on a stage.
+// The arena waits until the contest reports its end.
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
@@ -22,7 +22,7 @@ constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnakeScale = 1.8,
 struct Contestant {
     explicit Contestant(const Json& player)
         : card(player), value(player["dressVal"].integer()), skin(player["skinId"].integer(1)) {
-        // The players' own games have sent this: it may be anything.
+        // This text comes from the players' own games, so it may be anything.
         const Json extraInfo = Json::parse(player["extraInfo"].text());
         card.accid.clear();  // a tap on the row opens no profile
         card.headUrl = player["headUrl"].text();
@@ -103,7 +103,7 @@ private:
         after(kShownSeconds, [this] { finish(); });
     }
 
-    // After a reconnection, the arena doesn't wait for it any more.
+    // Reports the end to the arena, unless the arena has ended the contest itself after a reconnection.
     void finish() {
         if (reportsEnd_) Events::dispatch("dbpRankFinish");
         remove();

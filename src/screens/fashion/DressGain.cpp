@@ -90,7 +90,7 @@ private:
     // The row in which the player starts to climb, counted from 0 at the top: one row for each place won.
     size_t startRow() const { return size_t(std::clamp<int64_t>(placesWon(), 0, kRows - 1)); }
 
-    // By rank, but the player is still below those whom they have overtaken.
+    // Returns the neighbours in the ranking by rank, but with the player still below those whom they have overtaken.
     std::vector<Json> players() const {
         std::vector<Json> neighbours;
         for (const Json& player : info_["near_rank"]) neighbours.push_back(player);

@@ -1,5 +1,5 @@
-// The player's dress value: the level, and how much skins, effects and pendants contribute. Its buttons lead to more of
-// them.
+// Shows the player's dress value: the level, and how much skins, effects and pendants contribute. Its buttons lead to
+// places to get more of them.
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
@@ -22,7 +22,7 @@
 namespace {
 constexpr int kPage = 1200902, kSkinWaysPage = 1200903, kEffectWaysPage = 1200904, kRulesPage = 1200905;
 enum ClickCode { rewards = 1, moreSkins, moreEffects, rules, morePendants };
-// How to raise the dress value. The skin house gets it as this page's decision.
+// How the player wants to raise the dress value. The skin house gets it as this page's decision.
 enum Raise { byPendants = 1, byEffects };
 enum Tab { effects = 2, pendants = 4 };  // in the skin house
 constexpr double kSnakeScale = 2.4;

@@ -148,7 +148,8 @@ private:
     }
     const Night* night() const { return size_t(chosen_) < nights_.size() ? &nights_[size_t(chosen_)] : nullptr; }
 
-    // On taller screens, the nights stay at the top, and the list fills the additional height.
+    // On taller screens, the nights stay at the top, and the list fills the additional height. Also starts the
+    // lanterns.
     void fitScreen() {
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("corner"), {1, 1});
@@ -173,7 +174,7 @@ private:
     void request() {
         auto showReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            // Otherwise, the player is looking at an earlier night.
+            // If the player is looking at an earlier night, it stays chosen.
             const bool showNewest = nights_.empty() || chosen_ == newestNight();
             nights_.clear();
             for (const Json& row : reply.data()["list"]) nights_.emplace_back(row);
@@ -279,7 +280,7 @@ private:
         cell.setVisible("cloudDone", task.state == claimed);
         cell.setVisible("prize", task.prize.id != 0);
         if (task.prize.id) AM::showItem(cell.node("prize"), task.prize.id, task.prize.num, this);
-        // The player can only come back on another day.
+        // Such a task has no button, because the player can only come back on another day.
         const bool countsLogins = task.type == TaskKeys::ZQTaskJumpType::loginDays;
         cell.setVisible("btn_go", task.state == unmet && !countsLogins);
         cell.setVisible("later", task.state == unmet && countsLogins);
@@ -329,7 +330,7 @@ private:
                             }});
     }
 
-    // A new piece flies from its task to the skin.
+    // Lets a new piece fly from its task to the skin.
     void flyPieceToSkin(Vec2 from) {
         const bool hasNewPieces = hiddenPieces_ > 0 && night() && !night()->owned;
         const auto icon = hasNewPieces ? AM::getItemIcon(pieceItemOf(night()->skin)) : std::nullopt;

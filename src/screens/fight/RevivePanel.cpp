@@ -4,6 +4,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
 #include "src/base/hub/TagMg.h"
@@ -28,9 +29,8 @@
 
 namespace {
 constexpr double kFadeSeconds = 0.25;
-constexpr int kNoDiamonds = -6001;  // the server's code for too few diamonds
-constexpr int kAttempts = 2;        // how often a payment is sent if no reply comes before the timeout
-constexpr double kCardTextY = 49;   // height of the card button's text if it has no line about expiring cards
+constexpr int kAttempts = 2;       // how often a payment is sent if no reply comes before the timeout
+constexpr double kCardTextY = 49;  // height of the card button's text if it has no line about expiring cards
 constexpr double kTapGapSeconds = 1, kToastDelaySeconds = 0.5, kEndDelay = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
 constexpr const char* kPetal = "finish/revive2/petal.csb";
@@ -323,7 +323,7 @@ void RevivePanel::handlePaymentReply(const Reply& reply, ReviveType type) {
     paymentUnanswered_ = reply.unanswered();
     if (reply.ok()) return revive(type);
     if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stays open
-    if (reply["code"].integer() != kNoDiamonds) {
+    if (reply["code"].integer() != ReplyCode::moneyMissing) {
         TipMg::showTip(reply.message(), {.posx = row_.refusalToastX});
         return giveUp();
     }

@@ -5,6 +5,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Scroll.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Setting.h"
@@ -56,8 +57,8 @@ const ResultsRow kMelee{.dayKey = "settleAd_today_bf",
                         .reportsPlayAgain = false,
                         .wallpaper = false};
 constexpr int kShownPage = 1608005;
-// Codes in the reply to `big_fight_settle`.
-enum Code : int { refusedWithToast = -1001, refusedSilently = -1002, dailyLimitReached = -6008 };
+// Codes that only the reply to `big_fight_settle` has.
+enum Code : int { refusedWithToast = -1001, refusedSilently = -1002 };
 
 constexpr double kIntroSeconds = 2, kBannerSeconds = 1.5, kHeadSize = 120;
 constexpr double kTimeDelaySeconds = 0.2, kStreakInterval = 0.2, kStampDelaySeconds = 0.6, kListDelaySeconds = 0.8,
@@ -191,7 +192,7 @@ private:
 
     bool isSettledBy(const Reply& reply) const override {
         const int64_t code = reply["code"].integer();
-        return reply.ok() || code == refusedWithToast || code == refusedSilently || code == dailyLimitReached;
+        return reply.ok() || code == refusedWithToast || code == refusedSilently || code == ReplyCode::matchNotPaid;
     }
     void creditSettlement(const Reply& reply) override {
         if (reply.data().isObject()) gameTime_ = reply.data()["gameTime"].number();
@@ -202,7 +203,7 @@ private:
     void onSettled(const Reply& reply) override {
         const int64_t code = reply["code"].integer();
         if (code == refusedWithToast) TipMg::showTip(reply.message());
-        updateView(code == dailyLimitReached ? LG::SurviveData::FinishTips2 : "");
+        updateView(code == ReplyCode::matchNotPaid ? LG::SurviveData::FinishTips2 : "");
     }
     void onSettleFailed() override { updateView(""); }
 

@@ -1,6 +1,7 @@
 // The results of a match of screen domination or the pipe: the conquered area, the reward, and an ad that increases it.
 
 #include "engine/layout/Layouts.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
@@ -48,7 +49,6 @@ ResultsRow rowOf(const char* fullAd, const char* feedAd, const char* doubleAd, i
 const ResultsRow kDomination = rowOf(TM::AD_bpend, TM::AD_bpbigend, TM::AD_vidbpfb, 1609004);
 const ResultsRow kPipe = rowOf(TM::AD_gdend, TM::AD_gdbidend, TM::AD_vidgdfb, 1610003);
 constexpr const char* kLayout = "finish/finish8/finish8.csb";
-constexpr int kDailyLimitReached = -6008;
 constexpr double kSnakeScale = 1.6, kSnakeLength = 0.7, kSnakeDown = -16;
 constexpr double kNearlyPercent = 80;  // a lost match with this area was nearly won
 constexpr Vec2 kFeedCorner{680, 596};
@@ -56,7 +56,8 @@ constexpr Vec2 kFeedCorner{680, 596};
 class FinishPanel8 : public ResultsPanel {
 public:
     explicit FinishPanel8(const Json& finish)
-        : ResultsPanel(PM.baping_mode == 1 ? kDomination : kPipe, finish), won_(finish["success"].flag()) {}
+        : ResultsPanel(PM.baping_mode == BapingMode::domination ? kDomination : kPipe, finish),
+          won_(finish["success"].flag()) {}
 
 private:
     bool canShowAd() const override { return !PM.isChannel("youyi"); }
@@ -103,14 +104,14 @@ private:
         settle();
     }
 
-    std::string model() const { return LG::baping::mode[isPipe() ? 2 : 1]; }
+    std::string model() const { return LG::baping::mode[isPipe() ? BapingMode::pipe : BapingMode::domination]; }
     Json settlementParams() const override {
         return {{"model", model()},      {"roomId", PD::bapingData["roomId"]},
                 {"len", finish_["len"]}, {"kill", finish_["kill"]},
                 {"isWin", won_ ? 1 : 0}, {"gameTime", finish_["gameTime"].number()}};
     }
     bool isSettledBy(const Reply& reply) const override {
-        return reply.ok() || reply["code"].integer() == kDailyLimitReached;
+        return reply.ok() || reply["code"].integer() == ReplyCode::matchNotPaid;
     }
 
     void creditSettlement(const Reply& reply) override {

@@ -72,7 +72,7 @@ protected:
     std::string reportError_ = LG::serverDataLoadFailed;
 };
 
-// Failed or given up. Decides `true` to play the stage again.
+// Shown after a failed or abandoned run. The decision is true if the player tries the stage again.
 class FourFailPanel : public FourEnd {
 public:
     void onEnter() override {
@@ -91,7 +91,8 @@ public:
     }
 };
 
-// Stage passed. Decides "next" to play the next stage, or "limit" to continue with the same snake for a high score.
+// Shown after a passed stage. The decision is "next" to play the next stage, or "limit" to continue with the same snake
+// for a high score.
 class FourSuccessPanel : public FourEnd {
 public:
     void onEnter() override {

@@ -19,7 +19,7 @@ constexpr int kPage = 1604003;
 enum Type { byDiamonds, byAd };
 enum ClickCode { revivedByAd = 1, revivedByDiamonds, skipped };
 
-// Decides `true` if the snake was revived.
+// Offers a revival. The decision is true if the snake was revived.
 class FourFuhuoPanel : public BaseGame {
 public:
     void onEnter() override {

@@ -5,7 +5,7 @@
 #include "src/screens/four/FourPlayer.h"
 
 namespace {
-// Decides `true` if the player gives up.
+// Pauses a run. The decision is true if the player gives up.
 class FourPausePanel : public BaseGame {
 public:
     void onEnter() override {

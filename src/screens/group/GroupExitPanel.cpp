@@ -1,4 +1,4 @@
-// Asks whether to leave the team. Decides `true` to leave it.
+// Asks whether to leave the team. The decision is true if the player leaves.
 
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"

@@ -2,7 +2,7 @@
 // reward. A tap shows the tier in which the new season begins. From there, a button leads to the mode.
 //
 // Opened with `gameType` (1 ranked teams, 2 black hole), `data`, the server's record of the season, and `isJump`:
-// whether the black hole's lobby opens afterwards. Decides whether the server has granted the reward.
+// whether the black hole's lobby opens afterwards. The decision is true if the server has granted the reward.
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"

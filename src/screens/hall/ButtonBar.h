@@ -7,7 +7,7 @@ class ButtonBar {
 public:
     enum Tag : int { family = 1, socialContact, soulSnake, rank, activeCenter, manghe, midAutumnFestival, day7Btn };
 
-    void build(Node* background);                  // it holds the sample, `BtnBase`
+    void build(Node* background);                  // `background` contains the sample button `BtnBase`
     Node* addRBBtn(int tag, bool visible = true);  // null if there is no sample
     Node* getRBBtnBytag(int tag) const;            // null if there is no such button; the last two tags have none
     void setRBBtnVisible(int tag, bool visible);

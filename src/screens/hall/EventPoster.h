@@ -11,7 +11,7 @@ protected:
     // Shows a poster with the usual layout: `btn_go` is in `bg`, `btn_close` in the screen's corner. `go` opens the
     // event. With `tracksClick`, analytics counts the taps on `btn_go`.
     void show(const char* layout, std::function<void()> go, bool tracksClick = true);
-    // For other layouts: call these three.
+    // For other layouts, call the next three functions instead.
     void showWindow(const std::string& layout, const char* window);
     void wireGoButton(const char* button, std::function<void()> go, bool tracksClick = true);
     void wireCloseButton(const char* button);

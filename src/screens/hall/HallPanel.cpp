@@ -61,7 +61,7 @@ void loadSheets() {
     }
     for (const char* skeleton :
          {"spine/userinfo/touxiangkuang", "spine/userinfo/touxiangkuang_2", "spine/userinfo/touxiangkuang_3",
-          "spine/chat/chengwei_guanxi"}) {  // some may be missing
+          "spine/chat/chengwei_guanxi"}) {  // some may be absent
         if (Skeleton::exists(skeleton)) Skeleton::preload(skeleton);
     }
 }
@@ -99,7 +99,7 @@ void HallPanel::onEnter() {
 }
 
 void HallPanel::onExit() {
-    RedMgr::UnRegister(RedMgr::ID_100301, familyDot_);
+    RedMgr::UnRegister(RedMgr::ID_100301, familyDotNumber_);
     PM.isFinishPanelToHall = PM.isFirstToHall = PM.matchGivenUp = false;
 }
 
@@ -121,7 +121,7 @@ void HallPanel::showGifts() {
     after(Panels::kIdleCheckSeconds, [this] { showGifts(); });
 }
 
-// On Android, the phone decides what the back key does. Elsewhere, it quits the game.
+// On Android, the phone decides what the back key does. On the desktop, it quits the game.
 bool HallPanel::keyReleased(bool) {
     if (Machine::IsAndroid()) Machine::requestMsg("onBack");
     else if (Engine* engine = Engine::instance()) engine->quit();
@@ -129,7 +129,7 @@ bool HallPanel::keyReleased(bool) {
 }
 
 void HallPanel::beginDay() {
-    PM.isFirstToHall = false;  // rewards of the new day aren't in the balance from the login
+    PM.isFirstToHall = false;  // the balance from the login doesn't include the new day's rewards
     refresh.requestInBackground();
     SignDataMg::requestData();
     AM::getSpecialGiftBag();
@@ -158,12 +158,13 @@ void HallPanel::listenMsg() {
     };
 
     onForeground([this](int64_t) {
+        // The poster for the cash activities may open again, unless the player returns from an ad or a payment.
         PD::isMoneyPoster |= !Machine::consumePhonePage();
         pops.checkMoneyPoster();
         checkUnlocksAndMail();
     });
     listen(TM::NEW_DAY, [this] { beginDay(); });
-    // After a purchase, the first-recharge offer gives way to the packs for new players.
+    // Players who have bought the first-recharge offer get the packs for new players instead.
     listen(TM::ACCOUNT_RELOADED, [this] {
         bg.setVisible("btn_shouchong", PD::switches.first_rechange);
         bg.setVisible("btn_newPeopleReward", PD::newUserBagOpen && PD::newBagStatusOpen);

@@ -88,6 +88,6 @@ private:
     HallSnake skin{*this};
     FamilyEventEntrance familyEvent{*this};
     int endlessDailyReward_ = 0, liveDailyReward_ = 0;
-    int touchBlocks_ = 0, familyDot_ = 0;
+    int touchBlocks_ = 0, familyDotNumber_ = 0;
     bool day7Tracked_ = false;
 };

@@ -64,8 +64,8 @@ constexpr struct {
 // The entrances at the right are arranged in columns of five, from the upper right corner.
 constexpr double kColumnX = 1257, kColumnY = 580, kColumnStep = 110, kRowStep = 100;
 constexpr int kButtonsPerColumn = 5, kColumnsBesideModes = 2;
-constexpr double kShadeMargin = 160;  // the shade is so much wider than the columns
-// the modes' right edge beside two columns; the first button of a third column is above them
+constexpr double kShadeMargin = 160;  // how much wider the shade is than the columns
+// the modes' right edge if the entrances have two columns
 constexpr double kModesRight = 1084;
 constexpr double kPlayGap = 10;  // between the modes and the golden button of the endless mode
 
@@ -99,8 +99,8 @@ void HallPanel::showHall() {
     SignDataMg::requestData();
     refushHall();
     sortBtns();
-    const bool comesFromLogin = std::exchange(PD::user.fromLogin, false);
-    if (!comesFromLogin) {
+    const bool isAfterLogin = std::exchange(PD::user.fromLogin, false);
+    if (!isAfterLogin) {
         AM::checkHaveNewMail();
     } else if (PD::user.mailTip) {
         PD::user.mailTip = false;
@@ -222,7 +222,7 @@ void HallPanel::setDailyRewards(int endless, int live) {
 }
 
 // --- Entrances
-// Without the screen, the button has no marks that attract the player.
+// If the game doesn't have the entrance's panel, removes the marks that attract the player.
 void HallPanel::wireEntrance(const Entrance& entrance, const char* button, double gapSeconds) {
     bg.onTap(
         button, [this, &entrance] { openEntrance(entrance); }, gapSeconds);
@@ -280,7 +280,7 @@ void HallPanel::showBar() {
         wireEntrance(entrance.way, entrance.name, kTapGapSeconds);
     }
     if (Node* family = bar.getRBBtnBytag(ButtonBar::family))
-        familyDot_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
+        familyDotNumber_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
 
     bg.setVisible("leftBottom", PM.openChat);
     if (Ref<BaseGame> chat = Panels::create("ChatEntrance")) bg.node("leftBottom")->addChild(chat);
@@ -367,7 +367,7 @@ void HallPanel::queuePosters() {
 }
 
 void HallPanel::playOpeningAnimation() {
-    if (auto moon = bg.node("moon"); moon && PM.isFirstToHall) {  // it moves on from its place on the login screen
+    if (auto moon = bg.node("moon"); moon && PM.isFirstToHall) {  // continues from the moon's place on the login screen
         const Vec2 here = moon->position();
         moon->setPosition(here + kMoonStartOffset);
         moon->run(Act::ease(Ease::sineInOut, Act::moveTo(kMoonGlideSeconds, here)));

@@ -165,7 +165,7 @@ void Locks::showGuide(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     const bool forced = mode.feature == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
-    // from the top down; the hand must not cover any of them
+    // from top to bottom, so that the hand stays below the last visible caption
     for (const char* caption : {"title", "saiji_num", "devour_saiji_num", "num"})
         if (const auto text = button->find(caption); text && text->visible()) guide.maxHandY = text->worldPoint({}).y;
     guide.createWidget = [button, forced, feature = mode.feature] {

@@ -35,8 +35,8 @@ const std::set<int> kForNewPlayersToo{Pop::RealName,    Pop::WujinOpen,   Pop::Z
                                       Pop::FoodOpen,    Pop::Permission,  Pop::NishangTurntable, Pop::NishangLCLX,
                                       Pop::OneRechange, Pop::MoneyPoster, Pop::DevourSaijiReward};
 
-// Opens the window. Returns false if there is nothing to show. Then the next one follows at once. Otherwise the window
-// calls AM::showNextPop when it closes.
+// Opens a window of the queue. Returns false if there is nothing to show, so that the queue continues at once.
+// Otherwise, the window calls AM::showNextPop when it closes.
 using Opener = bool (*)(HallPanel& hall, const Json& data);
 
 bool open(const char* panel, const Json& para = {}) { return Panels::has(panel) && Panels::open(panel, para); }
@@ -110,7 +110,7 @@ bool openSign(HallPanel&, const Json&) {
     if (PD::state.sign_pop) return false;  // the player has already opened it
     PD::state.sign_pop = true;
     Hall::openSignPanel();
-    return Panels::layer()->child("SignPanel");  // null if it could not be opened
+    return Panels::layer()->child("SignPanel");  // may be absent if it could not be opened
 }
 
 const std::map<int, Opener> kOpeners{

@@ -22,7 +22,7 @@ struct PopupModel {
     // whether the next list is the first since the start, or since the app was in the background
     bool isFirstPopList = true;
     bool isResultToMain = false;   // whether the player goes from the results of an endless match to the hall
-    bool fightAgainNoPop = false;  // holds the hall's windows back
+    bool fightAgainNoPop = false;  // keeps the hall's windows closed; no code sets it
 
     void checkResultToMain();  // when the hall opens: tells the server if the player comes from the results
 };

@@ -9,7 +9,7 @@ class HallPanel;
 class Refresh {
 public:
     explicit Refresh(HallPanel& hall) : hall_(hall) {}
-    void refushHall();                              // blocks the hall until the first reply
+    void refushHall();                              // blocks the hall until the first attempt has ended
     void requestInBackground() { request(false); }  // the player can use the hall meanwhile
     void showTier();
     void updateSignState();

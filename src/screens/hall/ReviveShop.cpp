@@ -45,6 +45,7 @@ struct Offer {
           left(record["limit"].integer() - record["exchangeNum"].integer()),
           cost(record["cost"].number()),
           onCooldown(record["exchangeTime"].integer() > 1),
+          // The countdown starts two seconds below `exchangeTime`.
           availableAt(PD::deadlineIn(record["exchangeTime"].integer()) - 2),
           product(record["shop"][0]) {
         const auto reward = AM::splitStrI(record["reward"].text());
@@ -205,7 +206,7 @@ private:
                  },
                  {.onUncertain = [this] { request(); }});
     }
-    static void trackClick(const char* what) { Machine::trackPage(kPage, GPD::TYPE_CLICK, what); }
+    static void trackClick(const char* clickCode) { Machine::trackPage(kPage, GPD::TYPE_CLICK, clickCode); }
 
     int requestNumber_ = 0;
 };

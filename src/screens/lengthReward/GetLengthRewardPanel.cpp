@@ -15,7 +15,7 @@
 namespace {
 constexpr int kPage = 1602801;
 constexpr double kSnakeScale = 1.05;
-constexpr const char *kFree = "30", *kByAds = "20";  // what analytics puts before the item's id
+constexpr const char *kFree = "30", *kByAds = "20";  // prefixes of the item's id in analytics
 
 class GetLengthRewardPanel : public BaseGame {
 public:

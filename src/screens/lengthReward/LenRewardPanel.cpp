@@ -108,8 +108,8 @@ void showItems(const ByName& strip, const std::vector<Goods>& goods) {
 class LenRewardPanel : public BaseGame {
 public:
     explicit LenRewardPanel(const Json& para)
-        : hints_{para["endlessState"].integer() == 1, para["surviveState"].integer() == 1} {
-        const int first = !hints_[kEndless] && hints_[kSurvival] ? kSurvival : kEndless;
+        : initialDots_{para["endlessState"].integer() == 1, para["surviveState"].integer() == 1} {
+        const int first = !initialDots_[kEndless] && initialDots_[kSurvival] ? kSurvival : kEndless;
         mode_ = std::clamp(int(para["defaultTagIndex"].integer(first + 1)) - 1, kEndless, kSurvival);
     }
 
@@ -136,7 +136,7 @@ private:
         const Mode& row = kModes[mode];
         setText(row.page + "total", row.total + std::string("0"));
         setText(row.page + "hint", row.hint);
-        tabs_[mode].setVisible("dot", hints_[mode]);
+        tabs_[mode].setVisible("dot", initialDots_[mode]);
         auto list = node(row.page + "list");  // down to the lower edge of any screen
         list->setY(-Stage::gap().height);
         list->setSize({list->width(), list->height() + Stage::gap().height});
@@ -281,7 +281,7 @@ private:
         tiers_[mode].refresh();
     }
 
-    bool hints_[2];        // whether the hall has announced a reward
+    bool initialDots_[2];  // red dots until the lists are loaded
     bool claimable_[2]{};  // whether the last list has something to claim
     Json today_[2];        // the day's totals
     int requestNumber_[2]{}, mode_ = 0;

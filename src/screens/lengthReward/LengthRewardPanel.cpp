@@ -1,5 +1,5 @@
 // The length event: a row of buttons for its waves, and below it a strip of all rewards. A bar on the strip shows how
-// far the player has come. Each reward is claimed in a window of its own (GetLengthRewardPanel).
+// many rewards the player has reached. GetLengthRewardPanel claims them.
 
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
@@ -24,7 +24,7 @@ constexpr Color kLocked{191, 191, 191}, kAhead{44, 56, 88};
 
 // The layout of the two strips
 constexpr double kBesideStrips = 204, kNotch = 40, kNarrow = 1280;
-constexpr double kStage = 162, kCell = 278.5, kCellMiddle = 143.5;
+constexpr double kStageWidth = 162, kCellWidth = 278.5, kCellMiddle = 143.5;
 constexpr double kMark = 165.5, kBarShorter = 44, kFillShorter = 54;
 constexpr double kSnakeScale = 0.7;
 
@@ -53,7 +53,7 @@ public:
         onTap("tipBtn", [this] { showRules(this, LG::LengthReward::tip[0], LG::LengthReward::tip[1]); });
         onTap("btn_left", [this] { moveTo(selectDay_ - 1); });
         onTap("btn_right", [this] { moveTo(selectDay_ + 1); });
-        rewards_->onScroll([this](ScrollView::Event event) { scrolled(event); });
+        rewards_->onScroll([this](ScrollView::Event event) { onScrolled(event); });
         listen(TM::UPDATE_LENGTH_ACT, [this] {  // the hall has loaded new data, for example on a new day
             act_ = PD::lengthActData;
             loginDays_ = int(act_["loginDays"].integer());
@@ -91,13 +91,13 @@ private:
     // claimed, because the player has just reached it.
     int firstWave() const {
         if (!HallPanel::current())
-            for (auto reward = all_.rbegin(); reward != all_.rend(); ++reward)
+            for (auto reward = allRewards_.rbegin(); reward != allRewards_.rend(); ++reward)
                 if (isClaimable(*reward)) return reward->wave;
         return std::min(loginDays_, waveCount());
     }
 
     void build() {
-        all_ = LengthAct::rewards(act_);
+        allRewards_ = LengthAct::rewards(act_);
         buildStages();
         buildRewards();
     }
@@ -105,12 +105,12 @@ private:
     void buildStages() {
         stages_->content()->removeChildren();
         const int count = waveCount();
-        stages_->setInnerSize({std::max(stages_->width(), count * kStage), stages_->height()});
+        stages_->setInnerSize({std::max(stages_->width(), count * kStageWidth), stages_->height()});
         for (int wave = 1; wave <= count; ++wave) {
             Ref<Node> button = node(wave == 1 ? "stage_1" : wave == count ? "stage_3" : "stage_2")->clone();
             button->setName("wave_" + std::to_string(wave));
             button->setVisible(true);
-            button->setPosition({wave * kStage - kStage / 2, stages_->height() / 2});
+            button->setPosition({wave * kStageWidth - kStageWidth / 2, stages_->height() / 2});
             stages_->addChild(button);
             const ByName view(button);
             view.setText("text", AM::formatText(LG::LengthReward::wave, {wave}));
@@ -118,7 +118,7 @@ private:
             view.setVisible("shut", !isUnlocked(wave));
             view.setVisible("open", isUnlocked(wave));
             if (!isUnlocked(wave)) view.node<Text>("text")->setColor(kLocked);
-            view.setVisible("dot", std::ranges::any_of(all_, [this, wave](const LengthReward& reward) {
+            view.setVisible("dot", std::ranges::any_of(allRewards_, [this, wave](const LengthReward& reward) {
                                 return reward.wave == wave && isClaimable(reward);
                             }));
             button->onClick([this, wave] { moveTo(wave); });
@@ -133,15 +133,15 @@ private:
     void buildRewards() {
         const double offset = rewards_->offset().x;
         rewards_->content()->removeChildren();
-        const double length = double(all_.size()) * kCell;
+        const double length = double(allRewards_.size()) * kCellWidth;
         rewards_->setInnerSize({std::max(rewards_->width(), length), rewards_->height()});
         rewards_->setOffset({offset, 0});
         int reached = 0;
-        for (size_t i = 0; i < all_.size(); ++i) {
-            if (all_[i].status > LengthReward::unmet && isUnlocked(all_[i].wave)) reached = int(i) + 1;
+        for (size_t i = 0; i < allRewards_.size(); ++i) {
+            if (allRewards_[i].status > LengthReward::unmet && isUnlocked(allRewards_[i].wave)) reached = int(i) + 1;
         }
         addBar("bar", length - kBarShorter);
-        if (Node* bar = addBar("fill", reached * kCell - kFillShorter)) {
+        if (Node* bar = addBar("fill", reached * kCellWidth - kFillShorter)) {
             AM::showCrawl({.parent = bar,
                            .line = [](double x) { return kWaveMiddle + kWaveHeight * std::sin(x / kWaveLength); },
                            .from = kSnakeStarts,
@@ -149,7 +149,7 @@ private:
                            .size = kSnakeSize,
                            .head = kSnakeHead});
         }
-        for (size_t i = 0; i < all_.size(); ++i) addReward(int(i) + 1, all_[i]);
+        for (size_t i = 0; i < allRewards_.size(); ++i) addReward(int(i) + 1, allRewards_[i]);
     }
 
     Node* addBar(const char* sample, double width) {
@@ -165,7 +165,7 @@ private:
         Ref<Node> cell = node("reward")->clone();
         cell->setName("reward_" + std::to_string(place));
         cell->setVisible(true);
-        cell->setX(place * kCell - kCellMiddle);
+        cell->setX(place * kCellWidth - kCellMiddle);
         rewards_->addChild(cell);
         const ByName view(cell);
         view.setText("name", reward.title());
@@ -183,7 +183,7 @@ private:
 
         Ref<Node> mark = node("mark")->clone();
         mark->setVisible(true);
-        mark->setX(place * kCell - kMark);
+        mark->setX(place * kCellWidth - kMark);
         ByName(mark).setText("length", Json(reward.length).text());
         if (reward.status <= LengthReward::unmet) {
             ByName(mark).setPicture("stone", "wall/stone-grey");
@@ -197,7 +197,7 @@ private:
         build();
         if (reward.status != LengthReward::claimed) return;  // only an ad was counted
         const bool done =
-            std::ranges::all_of(all_, [](const auto& reward) { return reward.status == LengthReward::claimed; });
+            std::ranges::all_of(allRewards_, [](const auto& reward) { return reward.status == LengthReward::claimed; });
         if (HallPanel* hall = HallPanel::current(); hall && done) {
             if (Node* button = hall->bg.maybe("btn_lenghtAct")) button->setVisible(false);
         }
@@ -213,7 +213,7 @@ private:
         rewards_->scrollToPercent({std::min(100.0, percent), 0}, kScrollSeconds);
         if (selectDay_ > loginDays_) TipMg::showTip(AM::formatText(LG::LengthReward::mtjs, {selectDay_}));
         markWave();
-        for (const LengthReward& reward : all_) {
+        for (const LengthReward& reward : allRewards_) {
             if (reward.wave == selectDay_ && reward.status == LengthReward::claimable)
                 Machine::trackPage(kPage, GPD::TYPE_SHOW, std::to_string(reward.propId));
         }
@@ -223,12 +223,12 @@ private:
     // Returns the beginning of the wave. If its last claimable reward would be hidden on a narrow screen, scrolls
     // further, but not past its first claimable one.
     double scrollOffsetOf(int wave) const {
-        const double start = kRewardsAWave * (wave - 1) * kCell;
-        double first = double(all_.size()) * kCell, last = 0;
-        for (size_t i = 0; i < all_.size(); ++i) {
-            if (all_[i].wave != wave || !isClaimable(all_[i])) continue;
-            first = std::min(first, double(i) * kCell);
-            last = double(i + 1) * kCell;
+        const double start = kRewardsAWave * (wave - 1) * kCellWidth;
+        double first = double(allRewards_.size()) * kCellWidth, last = 0;
+        for (size_t i = 0; i < allRewards_.size(); ++i) {
+            if (allRewards_[i].wave != wave || !isClaimable(allRewards_[i])) continue;
+            first = std::min(first, double(i) * kCellWidth);
+            last = double(i + 1) * kCellWidth;
         }
         return std::max(start, std::min(first, last - rewards_->width()));
     }
@@ -239,7 +239,7 @@ private:
         setVisible("btn_right", rewards_->innerSize().width - rewards_->width() - hiddenAtLeft > kMinHidden);
     }
 
-    void scrolled(ScrollView::Event event) {
+    void onScrolled(ScrollView::Event event) {
         const double now = rewards_->offset().x;
         switch (event) {
             case ScrollView::Event::moved:
@@ -265,8 +265,8 @@ private:
     Json act_;
     int loginDays_;
     ScrollView *rewards_ = nullptr, *stages_ = nullptr;
-    std::vector<LengthReward> all_;
-    int selectDay_ = 1;
+    std::vector<LengthReward> allRewards_;
+    int selectDay_ = 1;  // the selected wave, from 1
     bool isCanClick_ = true;
     double dragFrom_ = 0;
 };

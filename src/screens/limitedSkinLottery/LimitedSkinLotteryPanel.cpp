@@ -3,6 +3,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
@@ -28,7 +29,7 @@
 #include "src/screens/limitedSkinLottery/WishPool.h"
 
 namespace {
-constexpr int kPage = 1600301, kActivityOverCode = -70001;
+constexpr int kPage = 1600301;
 constexpr int kBubbles = 8;
 constexpr double kLow = 10, kMoonRise = 260;  // the moon's lowest place in its window, and how far it rises
 constexpr double kRiseSeconds = 0.8, kShineSeconds = 0.2, kMilestoneSeconds = 1.6;
@@ -92,7 +93,7 @@ public:
 private:
     void requestPool() {
         auto onLoaded = [this](bool loaded, const Json& data) {
-            if (!loaded && data.integer() == kActivityOverCode) return leave();
+            if (!loaded && data.integer() == ReplyCode::roundOver) return leave();
             if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
             if (rotating_) return;
@@ -204,9 +205,10 @@ private:
         }
     }
 
-    // --- The moon and its next prize. `tapped`: a milestone that the current wish reaches still counts as the next one
+    // --- The moon and its next prize
 
-    void showNext(const NextPrize& next, bool tapped) {
+    // `keepsReached`: whether a milestone that the current wish reaches still counts as the next one
+    void showNext(const NextPrize& next, bool keepsReached) {
         next_ = next;
         auto line = node("Node_roundTipBg");
         line->removeChildren();
@@ -214,7 +216,7 @@ private:
         int bottom = 0;
         if (next.id)
             for (const WishPool::Milestone& prize : milestones_) {
-                if (prize.times > wishes_ || (tapped && prize.times == wishes_)) {
+                if (prize.times > wishes_ || (keepsReached && prize.times == wishes_)) {
                     milestoneWishes_ = prize.times;
                     break;
                 }
@@ -310,7 +312,7 @@ private:
                 return;
             }
             TipMg::showTip(reply.message());
-            if (reply["code"].integer() == kActivityOverCode) return leave();
+            if (reply["code"].integer() == ReplyCode::roundOver) return leave();
             wishes_ -= wishes;
             showNext(next_, false);
             wishing_ = false;
@@ -329,7 +331,7 @@ private:
     }
 
     double cost_ = 0;
-    int wishes_ = 0, milestoneWishes_ = 0;  // `milestoneWishes_`: at so many wishes, the moon is full
+    int wishes_ = 0, milestoneWishes_ = 0;  // `milestoneWishes_`: the number of wishes at which the moon is full
     // whether a wish is running, and whether the great prizes already take turns
     bool wishing_ = false, rotating_ = false;
     NextPrize next_;

@@ -84,11 +84,11 @@ private:
 
     void showCode() {
         setText("giftNode/giftId", "");
-        line_ = AM::addRichText(node("giftNode/giftId"),
-                                {.width = kCodeWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        if (!line_) return;
-        line_->setOnPaper();
-        line_->push({.color = kCodeColor, .text = "礼包码  " + code_, .size = kCodeSize});
+        codeText_ = AM::addRichText(node("giftNode/giftId"),
+                                    {.width = kCodeWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        if (!codeText_) return;
+        codeText_->setOnPaper();
+        codeText_->push({.color = kCodeColor, .text = "礼包码  " + code_, .size = kCodeSize});
     }
 
     void showButton() {
@@ -118,7 +118,7 @@ private:
         setVisible("gift", prizes.empty());
         setVisible("only", !prizes.empty());
         if (prizes.empty()) return;
-        exclusive_ = prizes.front().id;
+        exclusiveItem_ = prizes.front().id;
         auto slot = node("Item_Zx");
         slot->setVisible(true);
         fill(slot, prizes.front(), false);
@@ -165,7 +165,7 @@ private:
         for (int i = 1; i <= kTitles; ++i)
             setVisible("giftNode/giftTimeTitle" + std::to_string(i), hasExpired && i == kTitles);
         setVisible("giftNode/giftTime", false);
-        if (line_) line_->setY(hasExpired ? 0 : kCodeLower);
+        if (codeText_) codeText_->setY(hasExpired ? 0 : kCodeLower);
 
         std::string reason;
         if (hasExpired) reason = "该礼包码已失效！\n请联系" + sender + "以获得更多奖励！";
@@ -192,17 +192,26 @@ private:
             Events::dispatch(TM::UPDATE_NICHANGLIST, "");
         };
         auto onPopupClosed = [this] {
-            AM::checkEvaluateSave(PD::evaluateType::code, exclusive_ ? Json(exclusive_) : Json(), this);
+            AM::checkEvaluateSave(PD::evaluateType::code, exclusiveItem_ ? Json(exclusiveItem_) : Json(), this);
         };
         AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
                        {.onGranted = onGranted,
+                        .onSuccess = [this] { onClaimed(); },
                         .reload = [this] { refresh(); },
                         .onPopupClosed = onPopupClosed,
                         .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
     }
 
+    void onClaimed() {
+        gift_.nextClaimAt = PD::deadlineIn(kDay);
+        hideCd_ = true;
+        refresh();
+    }
+
     void refresh() {
         GiftCodes::requestPreview(code_, ifValid(this, [this](const Reply& reply) {
+                                      // Without an answer, the page stays as it is. The player can then try again.
+                                      if (reply.unanswered()) return TipMg::showTip(reply.message());
                                       hideCd_ = false;
                                       if (reply.ok()) {
                                           record_ = reply.data();
@@ -218,8 +227,8 @@ private:
     std::string code_;
     Json record_;
     GiftCode gift_;
-    CheckedPtr<RichText> line_{nullptr};  // shows the code
-    int64_t exclusive_ = 0;
+    CheckedPtr<RichText> codeText_{nullptr};
+    int64_t exclusiveItem_ = 0;
     bool hideCd_ = false;  // the player already has this gift, so the waiting time is hidden
 };
 

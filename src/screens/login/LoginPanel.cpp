@@ -46,7 +46,7 @@ namespace {
 constexpr double kStartDelay = 0.1, kDesktopUserDelay = 0.2, kLogoutDelay = 3;
 constexpr int kNoAnswer = -1;  // the phone's error code if the server could not be reached
 constexpr double kBarSeconds = 0.3;
-constexpr int kWaitPercent[] = {0, 15, 40, 60, 75, 95};  // the progress while it waits, for each `Wait`
+constexpr int kWaitPercent[] = {0, 15, 40, 60, 75, 95};  // progress of the bar for each value of `Wait`
 constexpr int kPage = 1000009;
 constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
 constexpr const char* kSheetHolder = "foreverImageNode";
@@ -56,7 +56,7 @@ MainScene::StatePanel login(MainScene::login, [] {
     return Ref<Node>(make<LoginPanel>());
 });
 
-// Continues the login at this point of the list in player/Login.cpp, while the player's data are stored.
+// PD::applyLogin calls this when it reaches "requestConfig" in its list (player/Login.cpp).
 PD::LoginPart config("requestConfig", [](const Json&) {
     if (LoginPanel* panel = LoginPanel::current()) panel->requestConfig();
     Machine::uploadDot(GPD::ID(1000011), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
@@ -270,8 +270,8 @@ void LoginPanel::onServers(const std::string& url, const std::string& text) {
     SocketChatClient::connect();
 }
 
-// A lost connection is opened again elsewhere, with a question to the player. This timeout is for a server that is
-// connected but doesn't answer.
+// This timeout is for a server that accepts the connection but doesn't answer. Other code retries a lost connection,
+// and then asks the player.
 void LoginPanel::waitForServers() {
     waitFor(Wait::servers, LG::loginStatus::servers, nullptr);
     timeoutTimer_ = after(kReplyTimeoutSeconds, [this] {

@@ -25,7 +25,7 @@ MainScene::StatePanel welcome(MainScene::welcome, [] { return Ref<Node>(make<Wel
 }  // namespace
 
 void WelcomePanel::onEnter() {
-    // the game also runs with the installed packs
+    // If the download fails, the game starts with the installed packs.
     listen(MainConfig::downloadNoticeFail, [this] { downloadSuccess(); });
     listen(MainConfig::downloadNoticeSuccess, [this] { downloadSuccess(); });
     listen(MainConfig::downloadNoticeProcess, [this](const Event& notice) { showProgress(notice); });

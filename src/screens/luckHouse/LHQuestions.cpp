@@ -8,15 +8,17 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/KeyNavigation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/luckHouse/Prizes.h"
 
 namespace {
 constexpr int kDemonPage = 1530003;
-constexpr int kMedals[] = {45006, 45007, 45008};
+constexpr int kMedals[] = {TM::ID_STAR_MEDAL, TM::ID_MOON_MEDAL, TM::ID_SUN_MEDAL};
 
-// Decides `true` if the run goes on. Otherwise, the run is over.
+// Shown when the imp comes. The decision is true if the player has watched an ad, so that the run continues. Otherwise,
+// the run is over.
 class LHDemonPanel : public BaseGame {
 public:
     explicit LHDemonPanel(const Json& para) : prizes_(para["list"]) {}
@@ -25,6 +27,7 @@ public:
         AM::preloadAd(TM::AD_VIDZBHDL);
         load("luckyHouse/lhDemon.csb");
         Machine::trackPage(kDemonPage, GPD::TYPE_SHOW);
+        node("Button_close")->setTag(KeyNavigation::clickOnlyButton);
         onTap("Button_close", [this] {
             Machine::trackPage(kDemonPage, GPD::TYPE_CLOSE);
             decide();
@@ -47,7 +50,7 @@ private:
     Json prizes_;
 };
 
-// Decides `true` to leave.
+// Asks whether to leave. The decision is true if the player leaves.
 class LHExitAlertPanel : public BaseGame {
 public:
     explicit LHExitAlertPanel(const Json& para) : prizes_(para["list"]) {

@@ -34,8 +34,8 @@
 namespace {
 constexpr int kPage = 1530002;
 constexpr int kMaxLevels = 30, kCostCoin = 5, kFullMoonInterval = 5, kLevelsPerBand = 10;
-constexpr int kCoin = 45005, kImp = 0, kCards = 4;
-constexpr int kPool[kCards] = {45006, 45007, 45008, kImp};
+constexpr int kImp = 0, kCards = 4;
+constexpr int kCardContents[kCards] = {TM::ID_STAR_MEDAL, TM::ID_MOON_MEDAL, TM::ID_SUN_MEDAL, kImp};
 // The number of medals on the cards that were not turned, by band of levels and kind of medal.
 constexpr int kOthers[3][3] = {{1, 1, 1}, {3, 2, 2}, {5, 3, 3}};
 
@@ -176,7 +176,7 @@ private:
         const Json& data = PD::divinationData;
         if (!data.exists()) return;
         for (const Json& prop : data["prop"])
-            if (prop["id"].integer() == kCoin) setMoney(prop["num"].integer(), false);
+            if (prop["id"].integer() == TM::ID_ZHANBUCOIN) setMoney(prop["num"].integer(), false);
         setText("Text_time", data["start_date"].text() + "-" + data["end_date"].text());
     }
 
@@ -354,7 +354,7 @@ private:
         if (level_ == 30) Machine::trackPage(kPage, GPD::TYPE_CLICK, "4");
         const bool imp = impDrawn_ = awardData_["isDevilCard"].flag();
         const int drawn = imp ? kImp : int(awardData_["rewardId"].integer());
-        std::vector<int> pool(std::begin(kPool), std::end(kPool)), others;
+        std::vector<int> pool(std::begin(kCardContents), std::end(kCardContents)), others;
         while (!pool.empty()) {
             const auto picked = pool.begin() + Random::between(0, int(pool.size()) - 1);
             others.push_back(*picked);
@@ -367,9 +367,9 @@ private:
                 continue;
             }
             int prize = others[size_t(next++)];
-            if (prize == kImp && isFullMoon()) prize = kPool[0];
+            if (prize == kImp && isFullMoon()) prize = kCardContents[0];
             const int band = std::clamp((level_ - 1) / kLevelsPerBand, 0, 2);
-            fillCard(card, prize, prize == kImp ? 0 : kOthers[band][prize - kPool[0]] * (isFullMoon() ? 2 : 1));
+            fillCard(card, prize, prize == kImp ? 0 : kOthers[band][prize - kCardContents[0]] * (isFullMoon() ? 2 : 1));
         }
         reveal(chosen);
     }
@@ -420,8 +420,8 @@ private:
     void meetImp() {
         BaseGame* imp = Panels::open("LHDemonPanel", {{"list", awardData_["totalReward"]}}, popups_);
         if (!imp) return endRun();
-        imp->whenDecided(onlyOnThisPage([this](const Json& goesOn) {
-            if (goesOn.isSet()) changeLeftLevel(level_ + 1, true);
+        imp->whenDecided(onlyOnThisPage([this](const Json& continues) {
+            if (continues.isSet()) changeLeftLevel(level_ + 1, true);
             else endRun();
         }));
     }

@@ -1,10 +1,11 @@
 // The lucky draw. The beam of a lighthouse swings over six life buoys and stops at the prize. For a great prize, it
-// then moves on to the ship's sail. The sixth buoy always leads there, the others sometimes.
+// then moves on to the ship's sail. The sixth buoy always leads to the sail, the others sometimes.
 
 #include <cmath>
 #include <numbers>
 
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
@@ -34,7 +35,6 @@
 
 namespace {
 constexpr const char* kSkip = "LUCKY_XUNBAO_SKIP";
-constexpr int kActivityOverCode = -70001;
 // Up to three great prizes are in a row, more of them in a ring.
 constexpr int kBuoys = 6, kMaxInRow = 3, kMaxGreatPrizes = 6;
 constexpr double kPauseSeconds = 1, kFadeSeconds = 0.2, kFlickSeconds = 0.02, kShakeSeconds = 0.62, kTurnSeconds = 0.3;
@@ -105,7 +105,7 @@ private:
             if (drawing_) return;
             if (loaded) {
                 showPools();
-            } else if (dataOrCode.integer() == kActivityOverCode) {
+            } else if (dataOrCode.integer() == ReplyCode::roundOver) {
                 HallPanel::setEntrance("btn_luckyXunbao", false, false);
                 after(1, [this] { close(); });
             }

@@ -185,8 +185,8 @@ private:
     }
 };
 
-// Lets the player choose from the chests of one entry of a mail. Decides {picks: [{id, idx}], all}: the chest and the
-// choice for each pick, and whether no chest is left.
+// Lets the player choose from the chests of one entry of a mail. The decision is {picks: [{id, idx}], all}: the chest
+// and the choice for each pick, and whether no chest is left.
 class SelectedChestPanel : public ChestChooser {
 public:
     explicit SelectedChestPanel(const Json& para)

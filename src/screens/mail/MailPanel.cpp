@@ -31,7 +31,7 @@
 
 namespace {
 constexpr int kPage = 1201401;
-// with older servers, the player chooses from a chest when he claims the mail
+// before this server version, the player chooses the items of a chest when claiming its mail
 constexpr int kMinVersionWithoutChoice = 193;
 constexpr int kMaxRowTitle = 20, kCutRowTitle = 18, kMaxTitle = 40;  // lengths in characters; a Chinese one counts 2
 constexpr double kBodySize = 26, kBodyWidth = 712, kBodyMargin = 2, kLineSpacing = 4.3;  // of the mail's text

@@ -25,7 +25,7 @@ private:
     void orderPrizes();
     void dealNext();
     void addCard(const Json& prize);
-    void showPrize(Node* place, const Item& item, const Json& prize);
+    void showPrize(Node* slot, const Item& item, const Json& prize);
     void showButtons();
     Vec2 positionOf(int index) const;
 

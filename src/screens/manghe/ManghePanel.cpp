@@ -329,7 +329,7 @@ private:
         after(kFlySeconds, request);
     }
 
-    // An icon of the currency flies from the player's money to the button.
+    // Lets an icon of the currency fly from the player's money to the button.
     void flyPriceTo(const std::string& button, const BlindBox::Price& price) {
         const bool ticket = price.pay == BlindBox::tickets;
         auto target = node(button + "/line/Image_icon"), source = node(ticket ? "tickets/icon" : "ImageCoinBg/icon");

@@ -89,7 +89,7 @@ private:
         Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}}, {.apply = apply, .show = show});
     }
 
-    // The last change got no reply. Loads the profile, and tells the player whether it has the new name.
+    // Called when a change got no reply. Loads the profile, and tells the player whether it has the new name.
     void verifyNick(const std::string& wanted) {
         AM::reloadProfile(ifValid(this, [this, wanted] {
             const bool done = PD::user.nick == wanted;

@@ -7,7 +7,7 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr int kMaxMultiple = 999, kDigits = 10, kMinPassingDigits = 30;  // 30 digits pass each window at least
+constexpr int kMaxMultiple = 999, kDigits = 10, kMinPassingDigits = 30;  // at least 30 digits pass each window
 constexpr double kFadeDelay = 0.15, kFadeSeconds = 0.1, kTurnDelay = 0.2, kTurnSeconds = 1.2, kCloseDelay = 2;
 
 class MysteryRewardCritPanel : public BaseGame {

@@ -24,7 +24,7 @@
 namespace {
 constexpr int kPage = 1600904;
 constexpr double kGap = 10;
-constexpr int kMinScrollCount = 4;  // with so many rewards, the list scrolls
+constexpr int kMinScrollCount = 4;  // with at least this many rewards, the list scrolls
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
 constexpr double kTipSize = 24;
 constexpr double kLowestMark = 109, kMarkGap = 155;  // y of the ruler's lowest mark, and the distance between two marks

@@ -64,7 +64,7 @@ private:
     Look look_;
     ListOf<PassLevel> levels_;
     double lastViewLeft_ = -1;  // when `onTrackMoved` was last called; -1: call it again
-    double levelsShift_ = 0;    // by which a few levels are moved to the right end of the view
+    double levelsShift_ = 0;    // distance by which a few levels are moved to the right end of the view
     bool levelsFadedIn_ = false;
     // whether the player had the king pass, and the level, when the track last jumped to that level
     std::pair<bool, int> jumpedFor_;

@@ -7,6 +7,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
@@ -22,7 +23,6 @@
 #include "src/screens/passPort/Texts.h"
 
 namespace {
-constexpr int kSeasonOverCode = -4001;
 constexpr int kColumns = 8;
 constexpr double kColumnWidth = 140, kFirstX = 80, kRowHeight = 190, kHeaderHeight = 59, kHeadingOffset = 37;
 constexpr size_t kMaxLarge = 4;
@@ -58,8 +58,8 @@ bool checkReply(const Reply& reply) {
     if (isCurrentReply(reply)) return true;
     const int64_t code = reply["code"].integer();
     if (AM::isOtherSeason(reply)) AM::nextPassPort();
-    else TipMg::showTip(code == kSeasonOverCode ? LG::txzData::saijiIsOver : reply.message());
-    if (code == kSeasonOverCode) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+    else TipMg::showTip(code == ReplyCode::eventOver ? LG::txzData::saijiIsOver : reply.message());
+    if (code == ReplyCode::eventOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
     if (reply.unanswered()) AM::refreshPassPort();
     return false;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// What the screens of the season pass share: their window, the check of replies, and nodes that show the level and the
+// Shared by the screens of the season pass: their window, the check of replies, and nodes that show the level and the
 // rewards. The player's progress is in shop/SeasonPass.h.
 
 #include <vector>
@@ -24,7 +24,7 @@ public:
 private:
     void showDots();
     int selIndex_;
-    bool isKingEnter_;
+    bool isKingEnter_;                  // offers the king pass, the one that costs money, at once
     Ref<BaseGame> tabs_[exchange + 1];  // each is created when it is first shown
 };
 
@@ -39,7 +39,7 @@ void showLevel(const ByName& view);              // fills the nodes `lvCount`, `
 void pinToEdges(const ByName& view);  // moves the nodes `left`, `right` and `sun` to the edges of a wide screen
 void buyLevels(Node* node);           // opens the window that sells levels
 void trackClick(int page, const std::string& material);
-// Stores the new level after a task or a purchase. Its lock opens at the next UPDATE_TXZ_UNLOCK.
+// Stores the new level after a task or a purchase. The list of rewards opens its lock at the next UPDATE_TXZ_UNLOCK.
 void applyLevel(const Json& reply, int64_t level);
 
 // The sunflower of the layout passPort/passPort/room: each tenth of a level opens a petal.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
@@ -16,7 +17,7 @@
 #include "src/screens/passPort/Pass.h"
 
 namespace {
-constexpr int kPage = 1600801, kSeasonOverCode = -4001, kTextWidth = 24;
+constexpr int kPage = 1600801, kTextWidth = 24;
 constexpr size_t kShownTasks = 3;
 constexpr double kRetrySeconds = 3;
 
@@ -53,7 +54,7 @@ public:
         });
         listen(TM::UPDATE_JUMP_PANEL_EXIT, [this](const Event& event) {
             const std::string screen = event.value.text();
-            // The player may have finished a task there.
+            // The player may have finished a task in that screen.
             if (screen == "manghe" || screen == "actCenter") request(false);
         });
         listen(TM::NEW_DAY, [this] { request(false); });
@@ -77,7 +78,7 @@ private:
             PD::passTaskList = reply.data();
             return showTasks();
         }
-        const bool isOver = reply["code"].integer() == kSeasonOverCode;
+        const bool isOver = reply["code"].integer() == ReplyCode::eventOver;
         if (AM::isOtherSeason(reply)) {  // the next season has begun during a match
             after(kRetrySeconds, AM::nextPassPort);
             return;

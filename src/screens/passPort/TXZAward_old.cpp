@@ -90,7 +90,7 @@ private:
         bindClaim(cell, prefix + "yuan", level, kind);
     }
 
-    // Moves the string along with the levels. It is golden up to the player's level, plus his points in that level.
+    // Moves the string along with the levels. It is golden up to the player's level, plus the points in that level.
     void onTrackMoved(double viewLeft) override {
         const PassCheckConfig& pass = PD::passCheckConfig;
         const double width = kCellWidth * double(levels().size());

@@ -203,7 +203,7 @@ private:
         Pass::trackClick(kPage, std::to_string(code + task.id));
     }
 
-    // Asks the player to confirm a price. If he has too few diamonds, a toast says so.
+    // Asks the player to confirm a price. If they have too few diamonds, a toast says so.
     void confirmCost(const std::string& question, double cost, std::function<void()> onConfirmed) {
         DialogMg::showDialog(question,
                              {.showType = DialogMg::custom, .func = ifValid(this, [cost, onConfirmed] {

@@ -62,8 +62,8 @@ private:
             return TipMg::showTip(LG::pig::haveNoSpeedUpTimes);
         if (!ad && PigData::foodMoney < speedAndMatch.speedNeedFoodValue)
             return TipMg::showTip(LG::pig::foodValueNotEnough);
-        const auto order = [this, with = ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue] {
-            order_(with, ifValid(this, [this] { close(); }));
+        const auto order = [this, payment = ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue] {
+            order_(payment, ifValid(this, [this] { close(); }));
         };
         if (ad) watchAd(node("btn_ad"), TM::AD_VIDJS, order);
         else order();
@@ -75,7 +75,7 @@ private:
 class PigAutoHcPanel : public PigPopup {
 public:
     using Granted = std::function<void(int64_t seconds)>;
-    explicit PigAutoHcPanel(Granted granted) : granted_(std::move(granted)) {}
+    explicit PigAutoHcPanel(Granted onGranted) : onGranted_(std::move(onGranted)) {}
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDYJHC);
@@ -87,9 +87,9 @@ public:
         onTrackedClick("btn_get", 1, [this] {
             claim(node("btn_get"), {.link = "autoMerge",
                                     .apply =
-                                        [granted = granted_](const Json& data) {
+                                        [onGranted = onGranted_](const Json& data) {
                                             --PigData::autoHcData.leftTimes;
-                                            granted(data["merge_time"].integer());
+                                            onGranted(data["merge_time"].integer());
                                         },
                                     .onSuccess = [this] { close(); },
                                     .ad = TM::AD_VIDYJHC});
@@ -97,14 +97,15 @@ public:
     }
 
 private:
-    Granted granted_;
+    Granted onGranted_;
 };
 
 // Shows gold that has already been credited. The player may double it for an ad.
 class PigOfflineGetPanel : public PigPopup {
 public:
     explicit PigOfflineGetPanel(int64_t gold) : gold_(gold) {}
-    // Returns whether it stays open when another absence has earned `gold`: if it shows as much, or while its ad plays.
+    // Returns whether this pop-up stays open when another absence has earned `gold`. It does if it shows at least as
+    // much, or while its ad plays.
     bool hasPriorityOver(int64_t gold) const { return gold_ >= gold || !node("btn_get")->touchEnabled(); }
 
     void onEnter() override {
@@ -140,8 +141,8 @@ Panels::Entry offline("PigOfflineGetPanel",
 }  // namespace
 
 void PigPopups::showSpeedUp(Order order) { layer()->addChild(make<PigSpeedUpPanel>(std::move(order))); }
-void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
-    layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
+void PigPopups::showAutoMerge(std::function<void(int64_t)> onGranted) {
+    layer()->addChild(make<PigAutoHcPanel>(std::move(onGranted)));
 }
 void PigPopups::showOfflineGold(int64_t gold) {
     // Only the largest amount can be doubled, so only its pop-up is shown.

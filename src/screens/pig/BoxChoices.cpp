@@ -20,7 +20,7 @@ constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 class PigOpenHightLevelPanel : public PigPopup {
 public:
     using HighBox = PigPopups::HighBox;
-    explicit PigOpenHightLevelPanel(std::function<void(HighBox)> then) : then_(std::move(then)) {}
+    explicit PigOpenHightLevelPanel(std::function<void(HighBox)> onChosen) : onChosen_(std::move(onChosen)) {}
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDSHLB);
@@ -37,9 +37,9 @@ public:
 
 private:
     void choose(HighBox choice) {
-        closeAfter([this, choice] { then_(choice); });
+        closeAfter([this, choice] { onChosen_(choice); });
     }
-    std::function<void(HighBox)> then_;
+    std::function<void(HighBox)> onChosen_;
 };
 
 class PigOpenSuperLevelPanel : public PigPopup {
@@ -86,6 +86,6 @@ Panels::Entry superBox("PigOpenSuperLevelPanel", [](const Json&) {
 }  // namespace
 
 void PigPopups::showSuperBox(Order order) { layer()->addChild(make<PigOpenSuperLevelPanel>(std::move(order))); }
-void PigPopups::askHighBox(std::function<void(HighBox)> then) {
-    layer()->addChild(make<PigOpenHightLevelPanel>(std::move(then)));
+void PigPopups::askHighBox(std::function<void(HighBox)> onChosen) {
+    layer()->addChild(make<PigOpenHightLevelPanel>(std::move(onChosen)));
 }

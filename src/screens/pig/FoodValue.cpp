@@ -26,8 +26,8 @@ constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 class PigGetFoodValuePanel : public PigPopup {
 public:
     using RewardChoice = PigPopups::RewardChoice;
-    PigGetFoodValuePanel(int64_t amount, std::function<void(RewardChoice)> then, int page)
-        : amount_(amount), then_(std::move(then)), page_(page) {}
+    PigGetFoodValuePanel(int64_t amount, std::function<void(RewardChoice)> onChosen, int page)
+        : amount_(amount), onChosen_(std::move(onChosen)), page_(page) {}
 
     void onEnter() override {
         build("pig/pigGetFoodMoney.csb", page_);
@@ -43,9 +43,9 @@ public:
 
 private:
     void choose(RewardChoice choice) {
-        auto then = std::move(then_);
+        auto onChosen = std::move(onChosen_);
         close();
-        then(choice);
+        onChosen(choice);
     }
 
     void guide() {
@@ -62,13 +62,13 @@ private:
     }
 
     int64_t amount_;
-    std::function<void(RewardChoice)> then_;
+    std::function<void(RewardChoice)> onChosen_;
     int page_;
 };
 
 class PigFreeFoodValuePanel : public PigPopup {
 public:
-    explicit PigFreeFoodValuePanel(PigPopups::Callback granted) : granted_(std::move(granted)) {}
+    explicit PigFreeFoodValuePanel(PigPopups::Callback onGranted) : onGranted_(std::move(onGranted)) {}
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDMSLQ);
@@ -94,20 +94,20 @@ private:
         claim(node("btn_get"),
               {.link = "foodValueReceive",
                .apply =
-                   [granted = granted_](const Json& data) {
+                   [onGranted = onGranted_](const Json& data) {
                        const int64_t value = data["food_value"].integer();
                        PigData::setFoodMoney(value, true);
                        PigData::allBuyData.freeGetFoodMoneyCDTime = PD::deadlineIn(data["cd"].integer());
                        PigData::allBuyData.freeGetFoodMoneyLeftTimes = int(data["surplus_num"].integer());
                        PigData::allBuyData.freeGetFoodMoneyEnable = false;
-                       if (granted) granted();
+                       if (onGranted) onGranted();
                        TipMg::showTip(AM::formatText(LG::pig::conGetFoodValueNum, {value}));
                    },
                .onSuccess = [this] { close(); },
                .ad = TM::AD_VIDMSLQ});
     }
 
-    PigPopups::Callback granted_;
+    PigPopups::Callback onGranted_;
 };
 
 // Shows an award that has already been credited.
@@ -154,40 +154,40 @@ Panels::Entry freeFoodValue("PigFreeFoodValuePanel", [](const Json&) { return ma
 Panels::Entry award("PigGetAwardPanel", [](const Json& para) { return make<PigGetAwardPanel>(para); });
 }  // namespace
 
-void PigPopups::showFreeFoodValue(Callback granted) {
-    layer()->addChild(make<PigFreeFoodValuePanel>(std::move(granted)));
+void PigPopups::showFreeFoodValue(Callback onGranted) {
+    layer()->addChild(make<PigFreeFoodValuePanel>(std::move(onGranted)));
 }
-void PigPopups::showFoodValue(int64_t amount, std::function<void(RewardChoice)> then, int page, Node* into) {
-    (into ? into : layer())->addChild(make<PigGetFoodValuePanel>(amount, std::move(then), page));
+void PigPopups::showFoodValue(int64_t amount, std::function<void(RewardChoice)> onChosen, int page, Node* into) {
+    (into ? into : layer())->addChild(make<PigGetFoodValuePanel>(amount, std::move(onChosen), page));
 }
 
 void PigPopups::offerDoubleFoodValue(Node* board, int64_t value, int page, const char* doubleLink,
-                                     std::function<void(int64_t, bool)> paid, Callback then) {
-    const auto credit = [=, held = PigData::holdFoodMoney(value)](int64_t total, bool doubled) {
+                                     std::function<void(int64_t, bool)> onCredited, Callback onDone) {
+    const auto credit = [=, hold = PigData::holdFoodMoney(value)](int64_t total, bool doubled) {
         PigData::setFoodMoney(total, true);
         TipMg::showTip(AM::formatText(LG::pig::conGetFoodValueNum, {total}));
-        paid(total, doubled);
-        then();
+        onCredited(total, doubled);
+        onDone();
     };
-    const auto leave = [then] {  // credits nothing: the reload includes what the server has granted
+    const auto leave = [onDone] {  // credits nothing: the reload includes what the server has granted
         PigData::reloadFarm();
-        then();
+        onDone();
     };
-    const auto answered = [=](const Reply& reply) {
+    const auto onReply = [=](const Reply& reply) {
         if (reply.ok()) return credit(value + reply.data()["food_value"].integer(), true);
         PigTool::checkActiveOver(reply);
         leave();
     };
-    const auto twice = [=](bool seen) {
+    const auto onAdEnded = [=](bool seen) {
         if (!seen) return leave();
         Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kAdSkippedCode : kAdWatchedCode));
-        Machine::requestMsg(doubleLink, {}, ifValid(board, answered), {.changesAccount = true});
+        Machine::requestMsg(doubleLink, {}, ifValid(board, onReply), {.changesAccount = true});
     };
     showFoodValue(value,
                   ifValid(board,
                           [=](RewardChoice choice) {
                               if (choice == RewardChoice::once) credit(value, false);
-                              else Machine::watchAd(board, TM::AD_VIDVIDMSDB, twice);
+                              else Machine::watchAd(board, TM::AD_VIDVIDMSDB, onAdEnded);
                           }),
                   page);
 }

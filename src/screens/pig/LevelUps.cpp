@@ -34,7 +34,7 @@ void fadeIn(Node* node) {
 // Celebrates a new level: two dishes of the previous grade merge into the new one.
 class PigLevelUpPanel : public PigPopup {
 public:
-    PigLevelUpPanel(int before, std::function<void()> closed) : before_(before), closed_(std::move(closed)) {}
+    PigLevelUpPanel(int before, std::function<void()> onClosed) : before_(before), onClosed_(std::move(onClosed)) {}
 
     void onEnter() override {
         build("pig/pigLevelUp.csb", kLevelPage, {.trackedCode = before_ + 1});
@@ -43,8 +43,8 @@ public:
             showDish(food, before_);
             node(food)->setOpacity(0);
         }
-        onCloseClick([this] { closeAfter(closed_); });
-        onTrackedClick("btn_get", 0, [this] { closeAfter(closed_); });
+        onCloseClick([this] { closeAfter(onClosed_); });
+        onTrackedClick("btn_get", 0, [this] { closeAfter(onClosed_); });
         after(kDishesDelay, [this] { showDishes(); });
         after(kMergeDelay, [this] { startMerge(); });
     }
@@ -98,15 +98,15 @@ private:
     }
 
     int before_;
-    std::function<void()> closed_;
+    std::function<void()> onClosed_;
     Skeleton* light_ = nullptr;
 };
 
 class PigFreeLevelUpPanel : public PigPopup {
 public:
     using Then = std::function<void(bool watched, int grade)>;
-    PigFreeLevelUpPanel(int grade, int offered, bool byMerge, Then then)
-        : grade_(grade), offered_(offered), byMerge_(byMerge), then_(std::move(then)) {}
+    PigFreeLevelUpPanel(int grade, int offered, bool byMerge, Then onChosen)
+        : grade_(grade), offered_(offered), byMerge_(byMerge), onChosen_(std::move(onChosen)) {}
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDGGJMS);
@@ -125,25 +125,26 @@ public:
 private:
     // The server counts how many better dishes are offered after merges each day, even if the player declines.
     static void reportOffer() {
-        auto answered = [](const Reply& reply) {
+        auto onReply = [](const Reply& reply) {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
             PigData::hcData.curFreeLevelUpTimes = int(reply.data()["free_num"].integer());
         };
-        AM::sendUntilAnswered("foodMergeFreeUpgrade", {}, answered, false);
+        AM::sendUntilAnswered("foodMergeFreeUpgrade", {}, onReply, false);
     }
 
     void choose(bool watched, int grade) {
-        closeAfter([this, watched, grade] { then_(watched, grade); });
+        closeAfter([this, watched, grade] { onChosen_(watched, grade); });
     }
 
     int grade_, offered_;
     bool byMerge_;
-    Then then_;
+    Then onChosen_;
 };
 
 class PigFeatureUnlockPanel : public PigPopup {
 public:
-    PigFeatureUnlockPanel(int feature, std::function<void()> closed) : feature_(feature), closed_(std::move(closed)) {}
+    PigFeatureUnlockPanel(int feature, std::function<void()> onClosed)
+        : feature_(feature), onClosed_(std::move(onClosed)) {}
 
     void onEnter() override {
         build("pig/pigFeatureUnlock.csb", 0);
@@ -154,13 +155,13 @@ public:
         setPicture("name", "pigUI_" + name + "_text.png");
         PigTool::addCommonShowAnimi(node("icon"));
         AM::playAction(view(), "pig/pigFeatureUnlock.csb", {.autoRemove = false});
-        onCloseClick([this] { closeAfter(closed_); });
-        node("touch")->onClick([this] { closeAfter(closed_); });
+        onCloseClick([this] { closeAfter(onClosed_); });
+        node("touch")->onClick([this] { closeAfter(onClosed_); });
     }
 
 private:
     int feature_;
-    std::function<void()> closed_;
+    std::function<void()> onClosed_;
 };
 
 Panels::Entry levelUp("PigLevelUpPanel",
@@ -174,12 +175,12 @@ Panels::Entry unlock("PigFeatureUnlockPanel", [](const Json& para) {
 });
 }  // namespace
 
-void PigPopups::showLevelUp(int before, Callback closed) {
-    layer()->addChild(make<PigLevelUpPanel>(before, std::move(closed)));
+void PigPopups::showLevelUp(int before, Callback onClosed) {
+    layer()->addChild(make<PigLevelUpPanel>(before, std::move(onClosed)));
 }
-void PigPopups::offerFreeLevelUp(int grade, int offered, bool byMerge, std::function<void(bool, int)> then) {
-    layer()->addChild(make<PigFreeLevelUpPanel>(grade, offered, byMerge, std::move(then)));
+void PigPopups::offerFreeLevelUp(int grade, int offered, bool byMerge, std::function<void(bool, int)> onChosen) {
+    layer()->addChild(make<PigFreeLevelUpPanel>(grade, offered, byMerge, std::move(onChosen)));
 }
-void PigPopups::showFeatureUnlock(int feature, Callback closed) {
-    layer()->addChild(make<PigFeatureUnlockPanel>(feature, std::move(closed)));
+void PigPopups::showFeatureUnlock(int feature, Callback onClosed) {
+    layer()->addChild(make<PigFeatureUnlockPanel>(feature, std::move(onClosed)));
 }

@@ -61,7 +61,7 @@ void PigBoxes::landNextBox() {
 void PigBoxes::landFood(int index) {
     isJarRequested_ = true;
     plate(index).status = PigData::isReserved;
-    auto answered = [this, index, isFirstReply = true](const Reply& reply) mutable {
+    auto onReply = [this, index, isFirstReply = true](const Reply& reply) mutable {
         if (isFirstReply) {
             isFirstReply = false;
             plate(index).status = PigData::isFree;
@@ -72,7 +72,7 @@ void PigBoxes::landFood(int index) {
         const int freePlate = plate(index).grade == 0 ? index : PigData::getAvaliableIndex();
         if (freePlate > 0) PigData::updateItemData(freePlate, PigData::boxFood, true);
     };
-    AM::sendUntilAnswered("foodValueDrop", {}, ifValid(board_.node, answered), false);
+    AM::sendUntilAnswered("foodValueDrop", {}, ifValid(board_.node, onReply), false);
 }
 
 void PigBoxes::placeJuniorBoxes(int grade, int count) {
@@ -112,15 +112,15 @@ void PigBoxes::tap(int index) {
     }
 }
 
-void PigBoxes::open(int index, int grade, std::function<void()> done) {
+void PigBoxes::open(int index, int grade, std::function<void()> onOpened) {
     board_.node->cancel(openTimers_[size_t(index)]);
     Node* cell = board_.cell(index);
     auto box = cell->find("animi");
     auto* animation =
         box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;
-    const auto replaceBox = [index, grade, done = std::move(done)] {
+    const auto replaceBox = [index, grade, onOpened = std::move(onOpened)] {
         PigData::updateItemData(index, grade);
-        if (done) done();
+        if (onOpened) onOpened();
     };
     if (!animation) return replaceBox();
     plate(index).status = PigData::isHeld;
@@ -153,7 +153,7 @@ void PigBoxes::askHowToOpen(int index) {
 
 void PigBoxes::claimFood(int index) {
     plate(index).status = PigData::isReserved;
-    auto answered = [this, index](const Reply& reply) {
+    auto onReply = [this, index](const Reply& reply) {
         plate(index).status = PigData::isFree;
         const bool empty = reply["code"].integer() == kEmptyJarCode;
         if (reply.ok() || empty) PigData::updateItemData(index, 0);
@@ -164,5 +164,5 @@ void PigBoxes::claimFood(int index) {
         else PigTool::checkActiveOver(reply);
         board_.sync();
     };
-    Machine::requestMsg("foodValueDropReward", {}, ifValid(board_.node, answered), {.changesAccount = true});
+    Machine::requestMsg("foodValueDropReward", {}, ifValid(board_.node, onReply), {.changesAccount = true});
 }

@@ -29,7 +29,7 @@ public:
     void onPlateDrawn(int index);  // starts the timer that opens a box by itself
     void tap(int index);
     // plays the animation, and replaces the box with a dish of this grade
-    void open(int index, int grade, std::function<void()> done = {});
+    void open(int index, int grade, std::function<void()> onOpened = {});
 
     // Puts `count` boxes with a dish of `grade` on free plates, and the rest on the buy button.
     static void placeJuniorBoxes(int grade, int count);

@@ -30,8 +30,8 @@ void placeIfNew(bool isNewGrant, int grade, int cell) {
     PigData::updateItemData(cell, grade, true);
 }
 
-void callIfSet(const std::function<void()>& done) {
-    if (done) done();
+void callIfSet(const std::function<void()>& callback) {
+    if (callback) callback();
 }
 }  // namespace
 
@@ -46,18 +46,18 @@ void PigPanel::clickBuy() {
 }
 
 // Needs no request. If the player gets a better dish for an ad, the price stays that of the chosen dish.
-void PigPanel::buyFoodWithMoney(int grade, int cell, Done done) {
+void PigPanel::buyFoodWithMoney(int grade, int cell, Done onDone) {
     if (cell < 0) cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     const int64_t price = PigData::getGoodBuyPrice(grade);
     if (PigData::money < price) return TipMg::showTip(LG::pig::haveNotEnoughGold);
     plate(cell).status = PigData::isHeld;
-    auto place = [this, cell, price, done = std::move(done)](int placedGrade) {
+    auto place = [this, cell, price, onDone = std::move(onDone)](int placedGrade) {
         plate(cell).status = PigData::isFree;
         PigData::updateItemData(cell, placedGrade, true);
         PigData::addBuyCount(placedGrade);
         PigData::setMoney(-price, true);
-        callIfSet(done);
+        callIfSet(onDone);
         updateBuyBtnShow();
         checkBuyFoodTask();
     };
@@ -69,18 +69,18 @@ void PigPanel::buyFoodWithMoney(int grade, int cell, Done done) {
                                 }));
 }
 
-void PigPanel::buyFoodWithAd(int grade, Done done) {
+void PigPanel::buyFoodWithAd(int grade, Done onDone) {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     plate(cell).status = PigData::isReserved;
-    Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, done = std::move(done)](bool seen) {
-        if (seen) requestFoodForAd(grade, cell, done);
+    Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, onDone = std::move(onDone)](bool seen) {
+        if (seen) requestFoodForAd(grade, cell, onDone);
         else plate(cell).status = PigData::isFree;
     });
 }
 
-void PigPanel::requestFoodForAd(int grade, int cell, const Done& done) {
-    auto answered = [this, grade, cell, done, request = PigData::GrantRequest()](const Reply& reply) {
+void PigPanel::requestFoodForAd(int grade, int cell, const Done& onDone) {
+    auto onReply = [this, grade, cell, onDone, request = PigData::GrantRequest()](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         placeIfNew(request.isNewGrant(reply), grade, cell);
@@ -90,45 +90,47 @@ void PigPanel::requestFoodForAd(int grade, int cell, const Done& done) {
         shop.buyByAdCDTime = PD::deadlineIn(reply.data()["cd"].integer());
         updateFreeMark();
         checkBuyFoodTask();
-        callIfSet(done);
+        callIfSet(onDone);
     };
-    Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, answered), {.changesAccount = true});
+    Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, onReply), {.changesAccount = true});
 }
 
-void PigPanel::buyFoodWithFoodMoney(int grade, Done done, int64_t cost) {
+void PigPanel::buyFoodWithFoodMoney(int grade, Done onDone, int64_t cost) {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     if (PigData::foodMoney < cost) return TipMg::showTip(LG::pig::foodValueNotEnough);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done), request = PigData::GrantRequest()](const Reply& reply) {
+    auto onReply = [this, grade, cell, onDone = std::move(onDone),
+                    request = PigData::GrantRequest()](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         placeIfNew(request.isNewGrant(reply), grade, cell);
         payFoodValue(reply.data()["cost"]);
         PigData::allBuyData.buyByFoodMoneyLeftTimes = int(reply.data()["surplus_times"].integer());
         checkBuyFoodTask();
-        callIfSet(done);
+        callIfSet(onDone);
         syncDataToServer(true);
     };
-    Machine::requestMsg("storeFoodValueBuy", {{"lv", grade}}, ifValid(this, answered), {.changesAccount = true});
+    Machine::requestMsg("storeFoodValueBuy", {{"lv", grade}}, ifValid(this, onReply), {.changesAccount = true});
 }
 
 void PigPanel::openShop() {
     using PigPopups::BuyWith;
-    PigPopups::showShop(ifValid(this, [this](BuyWith with, int grade, PigPopups::Callback placed, int64_t foodValue) {
-        if (with == BuyWith::gold) buyFoodWithMoney(grade, -1, placed);
-        else if (with == BuyWith::foodValue) buyFoodWithFoodMoney(grade, placed, foodValue);
-        else buyFoodWithAd(grade, placed);
-    }));
+    PigPopups::showShop(
+        ifValid(this, [this](BuyWith payment, int grade, PigPopups::Callback onPlaced, int64_t foodValue) {
+            if (payment == BuyWith::gold) buyFoodWithMoney(grade, -1, onPlaced);
+            else if (payment == BuyWith::foodValue) buyFoodWithFoodMoney(grade, onPlaced, foodValue);
+            else buyFoodWithAd(grade, onPlaced);
+        }));
 }
 
 void PigPanel::openSuperBox() {
-    PigPopups::showSuperBox(
-        ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) { buySuperBox(with, close); }));
+    PigPopups::showSuperBox(ifValid(
+        this, [this](PigPopups::Pay payment, PigPopups::Callback closePopup) { buySuperBox(payment, closePopup); }));
 }
 
-void PigPanel::buySuperBox(PigPopups::Pay with, const Done& close) {
-    auto answered = [this, close, request = PigData::GrantRequest()](const Reply& reply) {
+void PigPanel::buySuperBox(PigPopups::Pay payment, const Done& closePopup) {
+    auto onReply = [this, closePopup, request = PigData::GrantRequest()](const Reply& reply) {
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         const bool isNewGrant = request.isNewGrant(reply);
         payFoodValue(reply.data()["cost"]);
@@ -138,26 +140,26 @@ void PigPanel::buySuperBox(PigPopups::Pay with, const Done& close) {
             PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
         }
         updateBuyBtnShow();
-        callIfSet(close);
+        callIfSet(closePopup);
     };
-    Machine::requestMsg("superBox", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
+    Machine::requestMsg("superBox", {{"type", int(payment)}}, ifValid(this, onReply), {.changesAccount = true});
 }
 
 void PigPanel::openSpeedUp() {
-    PigPopups::showSpeedUp(
-        ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) { buySpeedUp(with, close); }));
+    PigPopups::showSpeedUp(ifValid(
+        this, [this](PigPopups::Pay payment, PigPopups::Callback closePopup) { buySpeedUp(payment, closePopup); }));
 }
 
-void PigPanel::buySpeedUp(PigPopups::Pay with, const Done& close) {
-    auto answered = [with, close, request = PigData::GrantRequest()](const Reply& reply) {
+void PigPanel::buySpeedUp(PigPopups::Pay payment, const Done& closePopup) {
+    auto onReply = [payment, closePopup, request = PigData::GrantRequest()](const Reply& reply) {
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        callIfSet(close);
+        callIfSet(closePopup);
         if (!request.isNewGrant(reply)) return;
         PigData::knownGrants[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
         payFoodValue(reply.data()["cost"]);
         auto& boost = PigData::speedUpData;
-        --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
+        --(payment == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
         PigData::setSpeedUp(true, reply.data()["speed_time"].integer(), true);
     };
-    Machine::requestMsg("speedTime", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
+    Machine::requestMsg("speedTime", {{"type", int(payment)}}, ifValid(this, onReply), {.changesAccount = true});
 }

@@ -22,7 +22,8 @@ class Node;
 class PigPanel;
 class Reply;
 
-// A row of the table of dishes, with the same names. Its rules apply while the farm's level is this grade.
+// A row of the table of dishes. The members have the names of its fields. Its rules apply while the farm's level is
+// this grade.
 struct FoodSundry {
     FoodSundry(const Json& row, int64_t id);
     int64_t id;
@@ -31,10 +32,15 @@ struct FoodSundry {
     // getCoinSpeed: farm gold per second; unlockReward: food value
     int64_t getCoinSpeed, salePrice, buyPrice, unlockReward;
     int addCoefficient;  // price increase after each purchase, in 1/10000
+    // grades whose merges count for a better dish, and grades that the buy button offers
     std::vector<int> matchTrigerLvUpRange, buyFoodRange;
+    // In this order: purchases for which the buy button keeps the best dish of a new level; merges until a better dish
+    // is offered; such offers a day; purchases until a better dish is offered; the grade of that dish.
     int maxLvFoodRefreshTimes, matchTimesTrigerLvUp, TrigerLvUpMaxNum, buyTimesTrigerLvUp, TrigerLvUpFinalLV;
     int juniorBoxDropCd, higherBoxDropCd, foodValueDropCd;  // seconds
+    // grades of the dishes in the boxes; `higherBoxOpenjuniorBox`: junior boxes that an ad gives instead of the dish
     int juniorBoxOpenFood, higherBoxOpenFood, higherBoxOpenjuniorBox, mediumBoxOpenFood;
+    // best grade in the shop; the grade that it sells for an ad; free food value for an ad
     int storeCanBuyFoodMaxLv, storeCanGetFoodByWatchVideo, watchVideoGetFoodValue;
     // grades sold for food value, and their prices
     std::vector<int> storeCanBuyFoodUseFoodValue, BuyFoodCostFoodValue;
@@ -51,7 +57,7 @@ inline constexpr const char* UPDATE_PIG_FOOD_MONEY = "UPDATE_PIG_FOOD_MONEY";
 inline constexpr const char* UPDATE_PIG_TICK_PER_SECOND = "UPDATE_PIG_TICK_PER_SECOND";  // the income
 // {addTime: seconds added, newGet: whether they started the boost}
 inline constexpr const char* UPDATE_PIG_SPEED_UP = "UPDATE_PIG_SPEED_UP";
-inline constexpr const char* UPDATE_PIG_AUTO_HC = "UPDATE_PIG_AUTO_HC";  // the same
+inline constexpr const char* UPDATE_PIG_AUTO_HC = "UPDATE_PIG_AUTO_HC";  // as for UPDATE_PIG_SPEED_UP
 // a plate has changed: {index, withAnimi}
 inline constexpr const char* UPDATE_PIG_UPDATE_FOOD = "UPDATE_PIG_UPDATE_FOOD";
 inline constexpr const char* UPDATE_PIG_LEVEL_UP = "UPDATE_PIG_LEVEL_UP";
@@ -90,14 +96,14 @@ inline std::array<Cell, maxCount + 1> pigDatas;  // by number; element 0 is unus
 inline int maxGrade = 0, maxCurGrade = 1;  // grade of the best existing dish; the farm's level
 inline int64_t money = 0, foodMoney = 0;   // farm gold, food value
 inline int64_t heldFoodMoney = 0;          // granted, but not collected yet
-// When the level was reached, and the seconds that the one before took.
+// When the level was reached, and how many seconds the previous level took.
 inline int64_t levelStartTime = 0, levelTime = 0;
 inline constexpr int maxGuideStep = 15;
 inline int curGuideStep = 0;
 inline bool guideIsOver = false;
 
-// --- Counters. `...LeftTimes` is what is left today, `leftTime` is in seconds. Boosts are paused while the board is
-// closed.
+// --- Counters. `...LeftTimes`: how often something is still possible today. `leftTime`: the seconds that are left.
+// Boosts are paused while the board is closed.
 struct HcData {                                          // merges, and the better dishes offered after some of them
     std::vector<int> freeLevelUpRange;                   // grades whose merges count
     int curInRangeHcTimes = 0, curFreeLevelUpTimes = 0;  // merges since the last offer; offers today
@@ -108,7 +114,7 @@ struct HomeBuyData {                     // the buy button on the board
     std::map<int, int> handDropBoxData;  // boxes on the button: count by grade
     // the offered grade, and for how many purchases it stays
     int staticLevel = 0, staticLeftTimes = 0;
-    int buyLevelIndex = 0;  // of the next offer in the range
+    int buyLevelIndex = 0;  // index of the next offer in `freeLevelUpRange`
 };
 struct AllBuyData {
     std::vector<int64_t> buyTimes;  // for gold, by grade; element 0 is unused
@@ -138,14 +144,14 @@ struct OfflineData {
     static constexpr int maxTime = 2;  // hours
 };
 struct BoxData {
-    std::vector<int> waitDropList;
+    std::vector<int> waitDropList;  // boxes that wait for a free plate
     static constexpr size_t waitDropMaxCount = 6;
     static constexpr double boxNormlAutoOpenTime = 10;
-    int boxFoodDropEveryTime = 0, boxFoodDropLeftTimes = 0;
+    int boxFoodDropEveryTime = 0, boxFoodDropLeftTimes = 0;  // seconds between two jars; jars left today
     int superBoxOpenCost = 0, superBoxOpenByFoodLeftTimes = 0, superBoxOpenByAdLeftTimes = 0;
 };
 struct TaskData {
-    int buyFoodLeftTimes = 0, hcFoodLeftTimes = 0;  // that the day's tasks still need
+    int buyFoodLeftTimes = 0, hcFoodLeftTimes = 0;  // purchases and merges that the day's tasks still need
 };
 inline HcData hcData;
 inline HomeBuyData homeBuyData;
@@ -157,8 +163,8 @@ inline BoxData boxData;
 inline TaskData taskData;
 
 inline constexpr double outputUnitTime = 1;
-inline int64_t outputPerSecond = 0;
-inline int tickTimes = 0;
+inline int64_t outputPerSecond = 0;  // income of all dishes in farm gold
+inline int tickTimes = 0;            // seconds since income was last added
 // The server time up to which `money` is calculated. The device may have slept since then.
 inline int64_t goldCountedUntil = 0;
 inline int dataSyncMaxTime = 120;  // seconds between two reports
@@ -203,10 +209,11 @@ const FoodSundry& levelRules();  // of the farm's level
 void initData();                 // after `fill`
 void checkTick();                // starts the timer that adds the income
 void stopTick();
-void calculateTimeOffset(double seconds);
+void calculateTimeOffset(double seconds);  // called by the timer: adds income and ends boosts
 void calculateOutputPerSecond();
 int64_t goldIn(int64_t seconds);  // income of the dishes in that time
-void initCurentRange();
+void initCurentRange();           // for the farm's level
+// Changes the content of a plate. A dish that is better than all before raises the level.
 void updateItemData(int index, int grade, bool withAnimi = false, int realGrade = 0);
 void offerRandomDish();  // on the buy button, for this and the next purchase
 void buyFood();          // updates the buy button after a purchase
@@ -215,8 +222,8 @@ void addBuyCount(int grade, int count = 1);
 // Count a purchase or a merge, and return whether it brings the offer of a better dish.
 bool checkBuyLevel(int grade);
 bool checkHcLevel(int grade);
-void recordWaitDropBox(int box);
-int getAvaliableIndex();  // of a free plate, or -1
+void recordWaitDropBox(int box);  // adds a box to `waitDropList`, unless that is full
+int getAvaliableIndex();          // of a free plate, or -1
 // Boxes on the buy button.
 void addDropBox(int grade, int count);
 int getMaxLevelDropBox();
@@ -231,7 +238,7 @@ int savedGrade(int index);    // as the server stores it: a junior box counts as
 Json getCommonData();         // parameters of "setInfo" and "upgrade"; absent if the state is damaged
 // Reports the state to the server. The last report is repeated until the server answers, even after the board has
 // closed. `finishReport` sends it again before the farm is loaded. `known`: whether the server has it now.
-void report(std::function<void(const Reply&)> answered);
+void report(std::function<void(const Reply&)> onReply);
 void finishReport(std::function<void(bool known)> then);
 // Called when the app returns. Asks for the gold of the absence until the server answers. Reports wait until then.
 void handleReturn();
@@ -248,6 +255,6 @@ public:
 private:
     int loadsBefore_;
 };
-// Reports a new level. `result` gets its reward in food value, or 0 after a failure without a panel.
-void upGradeToServer(Node* panel, std::function<void(int64_t foodValue)> result);
+// Reports a new level. `onResult` gets its reward in food value, or 0 after a failure without a panel.
+void upGradeToServer(Node* panel, std::function<void(int64_t foodValue)> onResult);
 }  // namespace PigData

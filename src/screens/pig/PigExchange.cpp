@@ -31,7 +31,6 @@
 
 namespace PigData {
 namespace {
-constexpr int kRetryCode = -1;
 constexpr double kRetrySeconds = 2, kResendSeconds = 5;
 
 int remaining(const Json& counts, const char* limitField, const char* usedField) {
@@ -42,7 +41,7 @@ int remaining(const Json& counts, const char* limitField, const char* usedField)
 void fillCounters(const Json& data) {
     const Json &store = data["store"], &free = data["video_food_value"], &drop = data["food_value_drop"],
                &super = data["super_box"];
-    const Json& byAd = store["video_food"];  // {grade, a number, times a day}; empty if there is none
+    const Json& byAd = store["video_food"];  // {grade, unused, times a day}; empty if there is none
     allBuyData.buyMaxLevel = int(store["max_lv"].integer());
     allBuyData.buyByFoodMoneyLeftTimes = remaining(store, "fv_max", "fv_buy_num");
     allBuyData.buyByAdLevel = int(byAd[0].integer());
@@ -105,18 +104,18 @@ void applyReloadedFarm(const Json& data) {
     if (lost[kGold] > 0) setMoney(lost[kGold], true);
 }
 
-// Reports a new level until the server takes it. If the player reaches another level meanwhile, that has its own
-// report.
-void reportLevel(int level, const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& result) {
+// Reports a new level, and repeats the report until the server answers. If the player reaches another level meanwhile,
+// that level has its own report.
+void reportLevel(int level, const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& onResult) {
     auto failed = [=] {
-        if (!withPanel) result(0);
+        if (!withPanel) onResult(0);
     };
-    auto retry = [=] { panel->after(kRetrySeconds, [=] { reportLevel(level, panel, withPanel, result); }); };
+    auto retry = [=] { panel->after(kRetrySeconds, [=] { reportLevel(level, panel, withPanel, onResult); }); };
     if (isAwaitingGold() && isValid(panel)) return retry();
     Json payload = getCommonData();
     if (!payload.exists()) return failed();
     payload.set("level", level).set("duration", levelTime);
-    auto answered = [=](const Reply& reply) {
+    auto onReply = [=](const Reply& reply) {
         const bool isOpen = isValid(panel);
         if (reply.ok()) {
             fillCounters(reply.data());
@@ -125,16 +124,16 @@ void reportLevel(int level, const Weak<Node>& panel, bool withPanel, const std::
             Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
             const int64_t value = reply.data()["food_value"].integer();
             if (level <= paidLevel) setFoodMoney(-value, true);  // the player collects this reward now
-            return result(value);
+            return onResult(value);
         }
         if (!isOpen) return failed();
-        if (reply["code"].integer() == kRetryCode) retry();
+        if (reply.unanswered()) retry();
         else TipMg::showTip(reply.message());
     };
-    Machine::requestMsg("upgrade", payload, answered, {.changesAccount = true});
+    Machine::requestMsg("upgrade", payload, onReply, {.changesAccount = true});
 }
 
-void sendReport(const Json& state, std::function<void(const Reply&)> answered);
+void sendReport(const Json& state, std::function<void(const Reply&)> onReply);
 
 // Repeats the last report after the board has closed. An open board sends new ones regularly.
 void scheduleResend() {
@@ -149,16 +148,16 @@ void scheduleResend() {
     SchedulerUtils::scheduleOnce(resend, kResendSeconds);
 }
 
-void sendReport(const Json& state, std::function<void(const Reply&)> answered) {
+void sendReport(const Json& state, std::function<void(const Reply&)> onReply) {
     scheduleResend();
-    const auto finish = [state, answered = std::move(answered)](const Reply& reply) {
+    const auto finish = [state, onReply = std::move(onReply)](const Reply& reply) {
         if (!reply.unanswered() && unreported().report == state) unreported().report = {};
-        answered(reply);
+        onReply(reply);
     };
     Machine::requestMsg("setInfo", state, finish, {.withAnimi = false, .forceCallBack = true});
 }
 
-// Adds the gold of an absence, wherever the player is now. The reports that were made since then lack it.
+// Adds the gold of an absence, wherever the player is now. Also adds it to the reports that have been made since then.
 void creditAbsenceGold(int64_t gold) {
     for (Json& absence : unreported().absences)
         if (absence.has("gold")) absence.addTo("gold", gold);
@@ -259,11 +258,11 @@ Json getCommonData() {
             {"free_upgrade_merge", hcData.curInRangeHcTimes}};
 }
 
-void report(std::function<void(const Reply&)> answered) {
+void report(std::function<void(const Reply&)> onReply) {
     const Json state = getCommonData();
     if (!state.exists()) return;
     unreported().report = state;
-    if (!isAwaitingGold()) sendReport(state, std::move(answered));
+    if (!isAwaitingGold()) sendReport(state, std::move(onReply));
 }
 
 void finishReport(std::function<void(bool)> then) {
@@ -284,7 +283,7 @@ void handleReturn() {
 
 void reloadFarm() {
     if (!homePanel) return;
-    const auto answered = [loadNumber = ++lastRequestedLoad](const Reply& reply) {
+    const auto onReply = [loadNumber = ++lastRequestedLoad](const Reply& reply) {
         if (loadNumber <= lastAppliedLoad) return;  // a newer load has been applied
         if (!reply.ok()) {
             homePanel->after(kRetrySeconds, reloadFarm);
@@ -293,7 +292,7 @@ void reloadFarm() {
         lastAppliedLoad = loadNumber;
         applyReloadedFarm(reply.data());
     };
-    Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, ifValid(homePanel, answered), {.withAnimi = false});
+    Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, ifValid(homePanel, onReply), {.withAnimi = false});
 }
 
 GrantRequest::GrantRequest() : loadsBefore_(lastRequestedLoad) {}
@@ -303,7 +302,7 @@ bool GrantRequest::isNewGrant(const Reply& reply) const {
     return false;
 }
 
-void upGradeToServer(Node* panel, std::function<void(int64_t)> result) {
-    reportLevel(maxCurGrade, Weak<Node>(panel), panel != nullptr, result);
+void upGradeToServer(Node* panel, std::function<void(int64_t)> onResult) {
+    reportLevel(maxCurGrade, Weak<Node>(panel), panel != nullptr, onResult);
 }
 }  // namespace PigData

@@ -110,7 +110,7 @@ void PigPanel::showGuideWithStep1() {
                      .tipPos = middleOf(button) + kTipBeside});
 }
 
-// The player drags one of two equal dishes onto the other. Both are copies above the dimmed board.
+// Lets the player drag one of two equal dishes onto the other. Both are copies above the dimmed board.
 void PigPanel::showMergeGuide(int grade, bool isFirst) {
     std::vector<int> pair;
     for (int index = 1; index <= PigData::maxCount && pair.size() < 2; ++index)
@@ -204,10 +204,10 @@ void PigPanel::guideNextStep() {
 
 void PigPanel::requestGuideReward() {
     PigGuideManager::trackStep();
-    auto answered = [this](const Reply& reply) {
+    auto onReply = [this](const Reply& reply) {
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         Panels::open("PigGuidePanel", {{"foodValue", reply.data()["foodValue"]}}, popPanel_);
         PigData::guideIsOver = true;
     };
-    AM::sendUntilAnswered("guide_reward", {{"step", kRewardStep}}, ifValid(this, answered));
+    AM::sendUntilAnswered("guide_reward", {{"step", kRewardStep}}, ifValid(this, onReply));
 }

@@ -137,13 +137,14 @@ private:
 
     // Places two dishes on each shelf. If a stage has only two, each gets a shelf of its own.
     static void placeFood(Node* food, size_t index, size_t count) {
-        const bool oneAShelf = count <= kShelves;
-        const size_t shelf = oneAShelf ? index : index / 2;
-        food->setPosition({oneAShelf ? kCardMiddle : kCardMiddle + (index % 2 ? kFoodOffset : -kFoodOffset),
+        const bool onePerShelf = count <= kShelves;
+        const size_t shelf = onePerShelf ? index : index / 2;
+        food->setPosition({onePerShelf ? kCardMiddle : kCardMiddle + (index % 2 ? kFoodOffset : -kFoodOffset),
                            shelf ? kLowShelfY : kHighShelfY});
-        food->setScale(oneAShelf ? kLargeFoodScale : 1);
+        food->setScale(onePerShelf ? kLargeFoodScale : 1);
     }
 
+    // Returns whether the farm has already made this dish.
     static bool showFood(const ByName& card, const std::string& slot, int grade) {
         const bool known = grade <= PigData::maxCurGrade;
         auto icon = card.node<Image>(slot + "/icon");

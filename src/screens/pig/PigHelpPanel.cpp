@@ -1,4 +1,4 @@
-// The pop-up that lists where food value comes from. Three of the entries have a button that leads there.
+// Lists the ways to get food value. Three of the entries have a button that opens the right pop-up.
 
 #include "engine/widgets/Scroll.h"
 #include "src/parts/lists/OneByOne.h"
@@ -16,7 +16,7 @@ constexpr double kFullTextWidth = 370;  // of an entry's text if there is no but
 struct FoodValueSource {
     LG::Words text;
     const char* panel = "";
-    int feature = 0;  // which must be unlocked for the button
+    int feature = 0;  // must be unlocked for the button
 };
 const FoodValueSource kFoodValueSources[] = {{LG::pig::foodHelpTip[0], "PigTaskPanel"},
                                              {LG::pig::foodHelpTip[1], "PigLunPanPanel", PigData::LunPan},
@@ -26,7 +26,7 @@ const FoodValueSource kFoodValueSources[] = {{LG::pig::foodHelpTip[0], "PigTaskP
 
 class PigHelpPanel : public PigPopup {
 public:
-    explicit PigHelpPanel(PigPopups::Callback granted) : granted_(std::move(granted)) {}
+    explicit PigHelpPanel(PigPopups::Callback onGranted) : onGranted_(std::move(onGranted)) {}
 
     void onEnter() override {
         build("pig/pigHelp.csb", kPage);
@@ -55,13 +55,13 @@ private:
         view.setVisible("btn_go", hasButton);
         if (!hasButton) view.node("text")->setSize({kFullTextWidth, view.node("text")->height()});
         view.node("btn_go")->onClick([this, &source] {
-            if (source.feature == PigData::GetFoodMoney) PigPopups::showFreeFoodValue(granted_);
+            if (source.feature == PigData::GetFoodMoney) PigPopups::showFreeFoodValue(onGranted_);
             else Panels::open(source.panel, {}, PigPopups::layer());
             close();
         });
     }
 
-    PigPopups::Callback granted_;
+    PigPopups::Callback onGranted_;
     Ref<Node> sample_;
     OneByOne entries_;
 };
@@ -69,6 +69,6 @@ private:
 Panels::Entry entry("PigHelpPanel", [](const Json&) { return make<PigHelpPanel>(nullptr); });
 }  // namespace
 
-void PigPopups::showHelp(Callback freeFoodValueGranted) {
-    layer()->addChild(make<PigHelpPanel>(std::move(freeFoodValueGranted)));
+void PigPopups::showHelp(Callback onFreeFoodValueGranted) {
+    layer()->addChild(make<PigHelpPanel>(std::move(onFreeFoodValueGranted)));
 }

@@ -26,7 +26,7 @@
 namespace {
 constexpr int kPage = 1520008;
 constexpr double kFadeSeconds = 0.5, kStopSeconds = 0.1, kRadius = 182;
-// of the free button, above the other one or alone
+// y of the button for a free turn, below the other button or alone
 constexpr double kFreeButtonY = 168, kSingleButtonY = 218;
 constexpr int64_t kHour = 3600, kDay = 86400;
 constexpr int kBoxesPerPrize = 3;

@@ -1,4 +1,4 @@
-// The pop-up in the hall that invites the player to the farm. It opens once each time that the server asks for it.
+// The pop-up in the hall that invites the player to the farm. It opens once for each invitation from the server.
 
 #include "src/base/hub/MainScene.h"
 #include "src/base/tables/GamePointData.h"

@@ -166,7 +166,8 @@ void PigPanel::listenForChanges() {
     });
     for (const char* event : {TM::NEW_DAY, TM::ACCOUNT_RELOADED}) listen(event, [] { PigData::reloadFarm(); });
     listen(TM::UPDATE_PIG_FREE_GET_FOODMONEY, [this] { updateFreeFoodValue(); });
-    // The app may be closed without coming back. If it closes in the background, this is called again.
+    // Called when the app goes to the background, and again if it is closed there. Only the first call reports the
+    // farm.
     onBackground([this] {
         if (!PigData::inHome) return;
         PigData::inHome = false;

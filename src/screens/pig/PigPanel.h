@@ -56,15 +56,15 @@ private:
 
     // Buying (PigBuying.cpp)
     void clickBuy();
-    void buyFoodWithMoney(int grade, int cell, Done done);
-    void buyFoodWithAd(int grade, Done done);
-    void requestFoodForAd(int grade, int cell, const Done& done);
-    void buyFoodWithFoodMoney(int grade, Done done, int64_t cost);
+    void buyFoodWithMoney(int grade, int cell, Done onDone);
+    void buyFoodWithAd(int grade, Done onDone);
+    void requestFoodForAd(int grade, int cell, const Done& onDone);
+    void buyFoodWithFoodMoney(int grade, Done onDone, int64_t cost);
     void openShop();
     void openSuperBox();
-    void buySuperBox(PigPopups::Pay with, const Done& close);
+    void buySuperBox(PigPopups::Pay payment, const Done& closePopup);
     void openSpeedUp();
-    void buySpeedUp(PigPopups::Pay with, const Done& close);
+    void buySpeedUp(PigPopups::Pay payment, const Done& closePopup);
 
     // The server, a new level and the day's tasks (PigSync.cpp)
     void levelUp();
@@ -85,7 +85,7 @@ private:
     std::unique_ptr<PigTable> table_;
     std::unique_ptr<PigBoxes> boxes_;
     Skeleton* speedUpAnimi_ = nullptr;
-    int syncDataIndex_ = 0, syncDataMaxTime_ = 0;
+    int syncDataIndex_ = 0, syncDataMaxTime_ = 0;  // seconds since the last report, and between two reports
     int hcTimer_ = 0, speedTimer_ = 0;
     bool isActiveCloseShow_ = false, guideCheckOver_ = false;
 };

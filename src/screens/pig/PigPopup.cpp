@@ -21,7 +21,7 @@
 namespace {
 constexpr double kVipMarkScale = 0.7, kFadeSeconds = 0.5;
 constexpr double kStretchSeconds = 0.12;  // of the cook in `cheer`
-// What a reply grants for the table: its fields, and the keys in `knownGrants`.
+// The fields of a reply that grant something for the table, and their keys in `knownGrants`.
 constexpr std::pair<const char*, const char*> kGrants[] = {
     {"merge_time", PigData::kAutoHc}, {"spendTime", PigData::kSpeedUp}, {"golds", PigData::kGold}};
 }  // namespace
@@ -138,13 +138,13 @@ void PigPopup::claimDouble(Node* button, const DoubleClaim& reward, const std::s
                    .others = node("bg")});
 }
 
-void PigPopup::watchAd(Node* button, const std::string& ad, std::function<void()> seen) {
+void PigPopup::watchAd(Node* button, const std::string& ad, std::function<void()> onSeen) {
     button->setTouchEnabled(false);
-    Machine::watchAd(button, ad, [this, button, code = lastClickCode_, seen = std::move(seen)](bool done) {
+    Machine::watchAd(button, ad, [this, button, code = lastClickCode_, onSeen = std::move(onSeen)](bool isSeen) {
         button->setTouchEnabled(true);
-        if (!done) return;
+        if (!isSeen) return;
         trackAdWatched(code);
-        seen();
+        onSeen();
     });
 }
 

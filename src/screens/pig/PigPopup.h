@@ -30,9 +30,10 @@ protected:
     struct Claim {
         std::string link;
         Json params;
-        std::function<void(const Json& data)> apply;  // even if the pop-up has closed
-        std::function<void()> onSuccess;              // if it is still open
-        // The same after a failure. Load the data again: the server may have executed the claim.
+        std::function<void(const Json& data)> apply;  // called even if the pop-up has closed
+        std::function<void()> onSuccess;              // called if the pop-up is still open
+        // Called after a failure, if the pop-up is still open. Load the data again, because the server may have
+        // executed the claim.
         std::function<void()> onFailed;
         std::string ad;
         Node* others = nullptr;  // also disabled until the reply
@@ -50,14 +51,14 @@ protected:
     };
     void claimWithDouble(Node* button, DoubleClaim claim);
     // Plays an ad for something that the game grants without a request.
-    void watchAd(Node* button, const std::string& ad, std::function<void()> seen);
-    static void pay(const Json& cost);  // food value, as the reply says
+    void watchAd(Node* button, const std::string& ad, std::function<void()> onSeen);
+    static void pay(const Json& cost);  // subtracts a price in food value
     // Points at a button, the only one that can then be tapped. After the tap, the guide continues. `dims`: darkens the
     // rest.
     void showGuideAt(const std::string& button, bool dims = false);
 
-    void updateAdMark(const std::string& icon) const;         // for players who needn't watch ads
-    void cheer() const;                                       // of the cook
+    void updateAdMark(const std::string& icon) const;         // changes the ad icon for players who needn't watch ads
+    void cheer() const;                                       // lets the cook jump for joy
     void showDish(const std::string& name, int grade) const;  // `name`: node with the layout pig/dish
 
 private:

@@ -14,7 +14,7 @@
 
 namespace PigData {
 namespace {
-constexpr int kSecondsPerPayout = 3;  // a speed-up pays the same amount each second
+constexpr int kSecondsPerPayout = 3;  // during a speed-up, the same amount is paid each second
 // Added before a price is rounded down: 1.13 times 100 is 113, but gives 112.99...
 constexpr double kRoundingTolerance = 1e-6;
 

@@ -65,7 +65,7 @@ private:
 
     // How a dish is sold at the farm's current level.
     struct Sale {
-        BuyWith with = BuyWith::gold;
+        BuyWith payment = BuyWith::gold;
         int foodValue = 0;
     };
     static Sale saleOf(int grade) {
@@ -87,7 +87,8 @@ private:
         auto found = node("list")->find("item_" + std::to_string(grade));
         if (!dish || !found) return;
         const ByName card(found.get());
-        const bool reached = grade <= PigData::maxCurGrade, sold = grade <= PigData::levelRules().storeCanBuyFoodMaxLv;
+        const bool reached = grade <= PigData::maxCurGrade,
+                   isOnSale = grade <= PigData::levelRules().storeCanBuyFoodMaxLv;
         card.setText("name", dish->name);
         card.setText(
             "cuisine",
@@ -99,20 +100,20 @@ private:
         icon->setTint(reached ? Color{255, 255, 255} : Color{0, 0, 0});
         icon->setOpacity(reached ? 255 : kUnknownOpacity);
         card.setVisible("unknown", !reached);
-        showPrice(card, grade, sold);
+        showPrice(card, grade, isOnSale);
     }
 
-    void showPrice(const ByName& card, int grade, bool sold) {
+    void showPrice(const ByName& card, int grade, bool isOnSale) {
         const Sale sale = saleOf(grade);
-        const bool ad = sale.with == BuyWith::ad;
+        const bool ad = sale.payment == BuyWith::ad;
         auto button = card.node<Button>("btn_buy");
-        const char* soldPicture = ad ? "pigUI_btn_2.png" : "pigUI_btn_1.png";
-        button->setPicture(sold ? soldPicture : "pigUI_btn_3.png");
-        button->setTouchEnabled(sold);
-        card.setVisible("btn_buy/lock", !sold);
-        card.setVisible("btn_buy/price", sold && !ad);
-        card.setVisible("btn_buy/free", sold && ad);
-        const bool gold = sale.with == BuyWith::gold;
+        const char* onSalePicture = ad ? "pigUI_btn_2.png" : "pigUI_btn_1.png";
+        button->setPicture(isOnSale ? onSalePicture : "pigUI_btn_3.png");
+        button->setTouchEnabled(isOnSale);
+        card.setVisible("btn_buy/lock", !isOnSale);
+        card.setVisible("btn_buy/price", isOnSale && !ad);
+        card.setVisible("btn_buy/free", isOnSale && ad);
+        const bool gold = sale.payment == BuyWith::gold;
         card.setPicture("btn_buy/price/icon", gold ? "pigUI_icon_gold.png" : "pigUI_icon_food.png");
         card.setText("btn_buy/price/count",
                      gold ? PigTool::getRPScoreShow(PigData::getGoodBuyPrice(grade)) : std::to_string(sale.foodValue));
@@ -120,21 +121,21 @@ private:
         card.onTap("btn_buy", [this, grade, sale] { buy(grade, sale); });
     }
 
-    void bought() {
+    void onBought() {
         showAll();  // the player may have got a better dish, whose price then rises
         cheer();
     }
 
     void buy(int grade, Sale sale) {
-        if (sale.with == BuyWith::ad) track(GPD::TYPE_CLICK, kByAdCode + grade);
-        if (sale.with == BuyWith::foodValue) {
+        if (sale.payment == BuyWith::ad) track(GPD::TYPE_CLICK, kByAdCode + grade);
+        if (sale.payment == BuyWith::foodValue) {
             track(GPD::TYPE_CLICK, kByFoodValueCode + grade);
             if (PigData::allBuyData.buyByFoodMoneyLeftTimes <= 0)
                 return TipMg::showTip(LG::pig::buyFoodWithFoodValueMaxTimes);
         }
         buy_(
-            sale.with, grade,
-            [showPurchase = ifValid(this, [this] { bought(); })]() mutable {
+            sale.payment, grade,
+            [showPurchase = ifValid(this, [this] { onBought(); })]() mutable {
                 TipMg::showTip(LG::buySuccess);
                 showPurchase();
             },

@@ -75,12 +75,12 @@ private:
     }
 
     void requestFarm() {
-        auto answered = [this](const Reply& reply) {
+        auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return giveUp(reply.message());
             ++doneSteps_;
             applyFarm(reply.data());
         };
-        Machine::requestMsg("pig_getInfo", {}, ifValid(this, answered), {.withAnimi = false});
+        Machine::requestMsg("pig_getInfo", {}, ifValid(this, onReply), {.withAnimi = false});
     }
 
     void applyFarm(const Json& data) {

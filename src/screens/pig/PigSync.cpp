@@ -1,4 +1,4 @@
-// How the farm's board reports to the server: the state every few minutes, each new level, and progress in the day's
+// Reports from the farm's board to the server: the state every few minutes, each new level, and progress in the day's
 // tasks.
 
 #include "engine/scene/Action.h"
@@ -31,12 +31,12 @@ void PigPanel::syncDataToServer(bool force) {
         return;
     }
     syncDataIndex_ = 0;
-    auto answered = [](const Reply& reply) {
+    auto onReply = [](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         if (PigData::pigInfoData.exists()) PigData::pigInfoData.set("daily_task_tips", reply.data()["daily_task_tips"]);
         Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
     };
-    PigData::report(ifValid(this, answered));
+    PigData::report(ifValid(this, onReply));
 }
 
 void PigPanel::checkBuyFoodTask() { reportIfNeeded(purchase, PigData::taskData.buyFoodLeftTimes); }

@@ -32,7 +32,7 @@ constexpr int kIncomeSeconds = 3;  // between two income texts, and the time who
 
 std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png"; }
 
-// Plays it again and again, with pauses.
+// Plays the box's animation again and again, with pauses.
 void repeatAnimation(Skeleton* box) {
     box->run(Act::forever(Act::sequence(
         {Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }), Act::wait(kBoxRestSeconds),
@@ -280,7 +280,7 @@ void PigTable::playHcFlash(int index) const {
     AM::addSpine(cell(index), "spine/pig/hechengandjiasu", {.playName = "hecheng", .loop = false, .autoRemove = true});
 }
 
-void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
+void PigTable::playHcAnimi(int start, int target, std::function<void()> onMerged) {
     board_.onMerge();
     auto animate = [this](int index, double distance, std::function<void()> then) {
         Cell& cell = cells_[size_t(index)];
@@ -294,9 +294,9 @@ void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
                            Act::ease(Ease::in4, Act::moveTo(kMoveSeconds, middle)), Act::call(std::move(then))}));
     };
     animate(start, -kMergeDistance, [] {});
-    animate(target, kMergeDistance, [this, start, target, done = std::move(done)] {
+    animate(target, kMergeDistance, [this, start, target, onMerged = std::move(onMerged)] {
         cells_[size_t(start)].hcState = cells_[size_t(target)].hcState = false;
-        done();
+        onMerged();
         AM::playSound("sound/hc/hcFood.mp3");
     });
 }

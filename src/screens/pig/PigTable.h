@@ -32,7 +32,7 @@ public:
     // Draws a plate. With `init`, its income first shows after a random delay.
     void setItem(int index, bool init = false, bool withAnimi = false);
     void outputMoneyShow(int index, bool showDelay);  // shows the income again and again
-    void playHcAnimi(int start, int target, std::function<void()> done);
+    void playHcAnimi(int start, int target, std::function<void()> onMerged);
     void playHcFlash(int index) const;
     void algHC();  // merges two dishes, or opens a box if there are no equal ones
     bool isDragging() const { return pigSel_ != 0; }

@@ -20,7 +20,7 @@
 #include "src/screens/pig/PigTool.h"
 
 namespace {
-// To the last three, codes for the analytics, the task's id is added.
+// The last three are analytics codes, to which the task's id is added.
 constexpr int kPage = 1520007, kGoCode = 100, kClaimCode = 200, kDoubleCode = 300;
 constexpr double kRowHeight = 148, kListWidth = 1012;
 enum Kind : int { finishTasks = 1, enterGame, wheel = 5, endless = 9 };  // indexes in HCTaskJumpKey
@@ -124,7 +124,7 @@ private:
         });
     }
 
-    // To reach the board, it is enough to close.
+    // Leads to the place where the task is done. For tasks on the board, closing this pop-up is enough.
     void go(const Task& task) {
         track(GPD::TYPE_CLICK, task.id + kGoCode);
         if (task.is(wheel)) Panels::open("PigLunPanPanel", {}, PigPopups::layer());

@@ -70,10 +70,10 @@ void PigTool::addCommonShowAnimi(Node* icon) {
          })}));
 }
 
-void PigTool::showGetAwardPanel(const Json& award, std::function<void()> closed) {
+void PigTool::showGetAwardPanel(const Json& award, std::function<void()> onClosed) {
     if (!PigData::homePanel) return;
     BaseGame* panel = Panels::open("PigGetAwardPanel", award, PigData::homePanel->popPanel());
-    if (panel && closed) panel->whenDecided([closed = std::move(closed)](const Json&) { closed(); });
+    if (panel && onClosed) panel->whenDecided([onClosed = std::move(onClosed)](const Json&) { onClosed(); });
 }
 
 void PigTool::playMoneyAnimi() {

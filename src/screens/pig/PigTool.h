@@ -18,8 +18,8 @@ inline std::string getRPScoreShow(int score) { return getRPScoreShow(int64_t(sco
 
 void addCommonShowAnimi(Node* icon);  // fades it in, with lightning and sparks
 // Shows an award {type, count} that has been credited. Does nothing if the board is closed.
-void showGetAwardPanel(const Json& award, std::function<void()> closed = {});
-// A coin flies to the farm gold or the food value.
+void showGetAwardPanel(const Json& award, std::function<void()> onClosed = {});
+// Let a coin fly to the farm gold, or to the food value.
 void playMoneyAnimi();
 void playFoodMoneyAnimi();
 // After a failed request: closes the board if the farm's event is over. Otherwise, shows the reason, and reloads the

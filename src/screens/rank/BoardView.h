@@ -22,8 +22,8 @@ public:
     // until it has arrived.
     void reset();
     int number() const { return number_; }
-    bool dirty() const { return dirty_; }  // the rows for the current tabs haven't been loaded yet
-    bool loading() const { return loading_; }
+    bool isDirty() const { return dirty_; }  // the rows for the current tabs haven't been loaded yet
+    bool isLoading() const { return loading_; }
     const std::vector<Ranks::Row>& rows() { return rows_.records(); }
     const std::optional<Ranks::Row>& own() const { return own_; }  // the player's own row
 

@@ -27,10 +27,11 @@ struct Choice {
 
 struct Board {
     enum RowKind { value, tier, blackHole, pet, dress, family } rowKind;
-    const char* picture;     // of its menu entry; a 2 follows the name while another board is chosen
-    const char* title;       // of the column with the value
-    int analyticsCode;       // of a tap on its menu entry
-    const char* periods;     // the offered ones as digits, such as "12"; empty for boards without periods
+    const char* picture;  // of its menu entry; with a "2" behind the name while another board is chosen
+    const char* title;    // of the column with the value
+    int analyticsCode;    // of a tap on its menu entry
+    // Digits of the offered periods, such as "12" for day and week. Empty for boards without periods.
+    const char* periods;
     const char* valueField;  // JSON field of a row with the value
     const char* rowsField;   // JSON field of a reply with the rows
     // JSON fields of a reply with the player's own rank and dress level.

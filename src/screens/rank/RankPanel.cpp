@@ -179,7 +179,7 @@ private:
         for (int entry = 1; entry <= kBoardCount; ++entry) markEntry(entry, entry == number);
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(analyticsCodeOf(choice_)));
         showClimbers(view());
-        if (view().dirty()) view().load();
+        if (view().isDirty()) view().load();
     }
 
     void markEntry(int number, bool chosen) {
@@ -234,7 +234,7 @@ private:
         resetBoards(choice_.board != Dld && choice_.board != Baping);  // the melee and domination have no regions
     }
     void choosePeriod(int period) {
-        if (!view().loading()) setPeriod(period);
+        if (!view().isLoading()) setPeriod(period);
     }
     void setPeriod(int period) {
         choice_.period = period;
@@ -304,7 +304,7 @@ private:
             climber->setVisible(isTaken);
             if (!isTaken) continue;
             AM::PlayerCard player = board.rows()[size_t(rank) - 1].player;
-            player.accid.clear();  // no profile on tap, because the rows lie above the avatars
+            player.accid.clear();  // a tap opens no profile, because the rows are in front of the avatars
             AM::showHead(ByName(climber).node("head"), player);
         }
         moveOwnClimber(board);
@@ -338,7 +338,7 @@ private:
     TabRow regions_, periods_, gears_, modes_;
     double firstTab_ = 0, tabStep_ = 0;
     std::set<std::pair<int, int>> rewardedBoards_;  // pairs of board and period whose rows contain rewards
-    int spot_ = 0;                                  // index in kMountainPath at which the player's avatar stands
+    int spot_ = 0;                                  // index in kMountainPath of the player's avatar
 };
 
 Panels::Entry entry("RankPanel", [](const Json& para) { return make<RankPanel>(para); });

@@ -116,7 +116,8 @@ private:
                 AM::realNameCallBack();
                 AM::showNextPop();
             };
-            if (rows.empty() || !RewardMg::showReward(std::move(rows), {.callback = showNextWindow})) showNextWindow();
+            // Without a reward, this calls back at once.
+            RewardMg::showReward(std::move(rows), {.callback = showNextWindow});
         };
         AM::sendUntilAnswered("readNameReward", Json::object(), onReply);  // the reward can't be claimed anywhere else
     }

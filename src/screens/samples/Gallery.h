@@ -18,7 +18,7 @@ public:
     const std::string& shownLayout() const { return layout_; }
 
 private:
-    void turn(int by);
+    void turn(int pages);
     void showNamesOnTap(Node& node);
     void showPageCaption();
     void showCaption(const std::string& text);

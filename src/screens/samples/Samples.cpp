@@ -147,7 +147,7 @@ Panels::Entry reward("Reward", popupFactory([](const Json& para) {
                          RewardMg::showReward(rows(para), std::move(reward));
                      }));
 
-// {"gold": 100, "prop": [{"id": 45001, "num": 2}]}: credits and shows a reward, as a server's reply contains it.
+// Credits and shows a reward. The parameter is like a server's reply: {"gold": 100, "prop": [{"id": 45001, "num": 2}]}
 Panels::Entry award("Award", popupFactory([](const Json& para) {
                         AM::showCommonAward(para, {.callback = logCallback("award: callback"),
                                                    .allEndCallback = logCallback("award: allEndCallback")});

@@ -1,5 +1,5 @@
-// The window that offers the difficulties of the melee, each as a panel of a comic page. A tap on an unlocked one
-// starts the match.
+// The window that offers the difficulties of the melee. It looks like a comic page with a card for each difficulty. A
+// tap on an unlocked card starts the match.
 
 #include <set>
 
@@ -37,7 +37,7 @@ namespace {
 constexpr int kPage = 1608002, kDefaultDifficulty = 2;
 constexpr double kCardWidth = 440, kCardY = 270, kPressedScale = 1.04, kPressSeconds = 0.1;
 constexpr double kRewardY = 47, kRewardOverlap = 5;
-constexpr int64_t kRoomRetrySeconds = 2;  // between two requests for a room, if the first one isn't answered
+constexpr int64_t kRoomRetrySeconds = 2;  // minimum time between two requests for a room
 constexpr const char* kNoMap = "配置参数错误";
 
 const PlainRow* difficultyRow(int64_t gear) {
@@ -58,7 +58,7 @@ public:
     void onEnter() override {
         PD::IsDldNewDifficulty = false;
         load("scuffle/scuffleDifficultyPanel.csb");
-        hideUntilFilled(view());  // without its panels, the page would be blank
+        hideUntilFilled(view());  // without its cards, the page would be blank
         AM::playMusicWhileOpen(this, "fair");
         AM::nodeAction(node("pages"));
         AM::setSizeRefresh(node("bg_top"), 1);
@@ -123,7 +123,7 @@ private:
             PD::big_fight_Difficultys.push(sorted[i]);
             Ref<Node> card = cardSample_->clone();
             card->setPosition({(double(i) + 0.5) * kCardWidth, kCardY});
-            card->setOrder(int(i % 2));  // the pictures of every second panel reach into both neighbours
+            card->setOrder(int(i % 2));  // the pictures of every second card reach into both neighbours
             view->addChild(card);
             fill(card, sorted[i]["gear"].integer(), sorted[i]["unlock"].flag());
         }
@@ -139,7 +139,7 @@ private:
         view.setPicture("title", title + (isUnlocked ? "" : "_lock"));
         view.setPicture("bg", background + (hasLockedPicture ? "_lock" : ""));
         view.node("bg")->setGrey(!isUnlocked && !hasLockedPicture);
-        // The frames of some panels are slanted, so their pictures are shifted.
+        // The frames of some cards are slanted, so their pictures are shifted.
         view.node("bg")->setX(view.node("bg")->x() + (*row)["aside"].number());
         view.setVisible("img_lock", !isUnlocked);
         view.setVisible("lock", !isUnlocked);

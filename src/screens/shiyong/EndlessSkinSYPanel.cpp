@@ -74,7 +74,7 @@ private:
     struct Strip {
         std::vector<int64_t> ids;
         Reel* widget = nullptr;
-        // The number of ids if there is no such id.
+        // Returns the number of ids if `id` isn't among them.
         int find(int64_t id) const { return int(std::ranges::find(ids, id) - ids.begin()); }
     };
     Strip& reel(Place place) { return reels_[place - 1]; }
@@ -114,7 +114,7 @@ private:
     // Turns each reel at least once around, and on to the new pick. If the reel doesn't contain it, it stops where it
     // was.
     void spin() {
-        isInSlot_ = true;
+        spinning_ = true;
         setVisible("btn_close", false);
         showUsable(false);
         node("body")->removeChildren();
@@ -133,7 +133,7 @@ private:
         showUsable(true);
         if (place == middle) showBody(pickedId(middle));
         if (place != right) return;
-        isInSlot_ = false;
+        spinning_ = false;
         showClose();
     }
 
@@ -144,8 +144,8 @@ private:
 
     // While the reels turn, tells the player to wait.
     bool mustWait() const {
-        if (isInSlot_) TipMg::showTip(LG::waitRotateOver);
-        return isInSlot_;
+        if (spinning_) TipMg::showTip(LG::waitRotateOver);
+        return spinning_;
     }
 
     // --- Another offer for gold or diamonds
@@ -170,7 +170,7 @@ private:
                 pressed_ = true;
                 AM::playSpine(pressEffect_, {.loop = false});
             } else if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) {
-                if (isInSlot_ || !pressed_) return;
+                if (spinning_ || !pressed_) return;
                 pressed_ = false;
                 change();
             }
@@ -236,7 +236,7 @@ private:
     const Mode& mode_;
     Strip reels_[3];
     Skeleton* pressEffect_ = nullptr;
-    bool isInSlot_ = false, pressed_ = false, canPay_ = false;
+    bool spinning_ = false, pressed_ = false, canPay_ = false;
     bool changing_ = false, watchingAd_ = false;
 };
 

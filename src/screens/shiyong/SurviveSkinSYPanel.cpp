@@ -41,7 +41,7 @@ private:
         nodeAt(place)->addChild(contentCell);
     }
 
-    // Also closes while an ad is loading, because the ad may never come.
+    // Also closes while an ad is loading, because the ad may never start.
     void onCloseTapped() override {
         if (starting_) return;
         track(GPD::TYPE_CLICK, "2");

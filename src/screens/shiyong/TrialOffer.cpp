@@ -21,8 +21,9 @@ constexpr double kCloseFadeSeconds = 0.5;
 // The head and the neck fill their place.
 constexpr double kFaceSize = 246, kNeckScale = 1.15, kNeckStepY = 44, kNeckStepX = 12;
 constexpr int kNeckSegments = 4, kUprightDegrees = -90;
-const std::vector<Vec2> kRoof{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648},
-                              {950, 660},  {880, 652},  {800, 650},  {700, 660}};
+// The path of the snake's body, from tail to head.
+const std::vector<Vec2> kSnakePath{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648},
+                                   {950, 660},  {880, 652},  {800, 650},  {700, 660}};
 }  // namespace
 
 TrialOffer::TrialOffer(const Json& offer, std::string ad, int page) : offer_(offer), ad_(std::move(ad)), page_(page) {}
@@ -71,7 +72,7 @@ Ref<Node> TrialOffer::cell(const Content& content) {
 }
 
 void TrialOffer::showBody(int64_t skinID) {
-    showSnakeAt(node("body"), {.skinID = skinID, .radius = 42, .headRadius = 50, .taperLength = 150}, kRoof);
+    showSnakeAt(node("body"), {.skinID = skinID, .radius = 42, .headRadius = 50, .taperLength = 150}, kSnakePath);
 }
 
 CheckedPtr<Node> TrialOffer::nodeAt(Place place) const { return node("place_" + std::to_string(place)); }

@@ -20,7 +20,7 @@
 namespace {
 constexpr int kPictures = 8;
 
-// Closing it counts as a decision, for callers of Panels::openForDecision.
+// Closing the window counts as a decision, for callers of Panels::openForDecision.
 class BuyDiamondPanel : public BaseGame {
 public:
     explicit BuyDiamondPanel(const Json& para) : need_(para["need"].number()) {}

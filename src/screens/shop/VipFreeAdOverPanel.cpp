@@ -23,9 +23,9 @@ public:
         AM::nodeAction(node("Image_1"));
         // Clears the date that the login has stored, so that the hall opens the window only once on that day.
         AM::saveLocalData((isExpiring_ ? "vip_popup_type_" : "vip_expire_popup_") + PD::user.accid, "");
-        write();
-        for (const char* leaves : {"Button_close", "Button_cancel"}) {
-            onTap(leaves, [this] {
+        showText();
+        for (const char* button : {"Button_close", "Button_cancel"}) {
+            onTap(button, [this] {
                 decide();
                 AM::showNextPop();
             });
@@ -34,7 +34,7 @@ public:
     }
 
 private:
-    void write() {
+    void showText() {
         using namespace LG::vipFreeTip;
         auto text =
             AM::addRichText(node("Node_1"), {.width = kWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});

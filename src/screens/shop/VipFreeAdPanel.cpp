@@ -180,10 +180,10 @@ private:
             };
             term.onTap("btn_normal", [setTicked] { setTicked(true); });
             term.onTap("btn_select", [setTicked] { setTicked(false); });
-            term.onTap("txt_link", [] { notice(LG::vipFreeTip::xufeiTitle, LG::vipFreeTip::xufeiTip); });
+            term.onTap("txt_link", [] { showNotice(LG::vipFreeTip::xufeiTitle, LG::vipFreeTip::xufeiTip); });
         }
     }
-    static void notice(const char* title, const char* text) {
+    static void showNotice(const char* title, const char* text) {
         DialogMg::showDialog(text, {.showType = DialogMg::notice, .title = title});
     }
 
@@ -219,7 +219,7 @@ private:
     void help() {
         trackClick(helpTapped);
         if (shell().platform() == Platform::ios) Machine::requestMsg("vipTip", {}, {}, {.withAnimi = false});
-        else if (PM.isChannel("huawei")) notice(LG::vipFreeTip::huaweiVipTitle, LG::vipFreeTip::huaweiVipTip);
+        else if (PM.isChannel("huawei")) showNotice(LG::vipFreeTip::huaweiVipTitle, LG::vipFreeTip::huaweiVipTip);
         else DialogMg::showDialog(LG::vipAndroidTip);
     }
 

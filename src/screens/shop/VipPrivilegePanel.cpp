@@ -277,7 +277,7 @@ private:
     ListOf<std::string> lines_;
     ListOf<AM::RewardItem> gifts_[2];
     int chosen_ = 0;
-    int crownLevel_ = -1;  // VIP level of the crown on show; -1 before the first one
+    int crownLevel_ = -1;  // VIP level of the crown that is shown; -1 before the first one
 };
 
 Panels::Entry entry("VipPrivilegePanel", [](const Json&) { return make<VipPrivilegePanel>(); });

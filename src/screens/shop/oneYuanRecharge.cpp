@@ -1,5 +1,5 @@
-// For one yuan, the player unlocks the paid rewards of several days. The free rewards come without payment. One button
-// claims everything that is due.
+// The window of the one-yuan offer. The payment unlocks the paid rewards of several days, the free ones need no
+// payment. One button claims all rewards that are due. The days are drawn as the wagons of a train.
 
 #include <algorithm>
 #include <cmath>

@@ -243,7 +243,7 @@ private:
         if (isToday) addMultipliedAmount(view, reward);
     }
 
-    // The player sees today's flower open.
+    // Shows how today's flower opens.
     static void openFlower(CheckedPtr<Image> flower, int number) {
         const double scale = flower->scaleX();
         flower->setPicture("sign/bud-" + std::to_string(number));
@@ -326,7 +326,7 @@ private:
             amount.label->setText(times(checked_ ? amount.single * multiple_ : amount.single));
     }
 
-    // Null hides all of them.
+    // Shows one of the buttons. Null hides all of them.
     void showButton(const char* shown) {
         for (const char* name : {kPlain.button, kAgain.button, kMultiple.button, "btn_tomorrow"})
             setVisible(name, shown && std::string_view(shown) == name);

@@ -41,7 +41,7 @@ constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegendaryQual
               kRolled = 10000, kSaved = 20000;
 constexpr double kSnakeScale = 1.6, kHeadScale = 1.15, kLengthScale = 1.15, kSlotStep = 56, kFirstSlot = 502,
                  kPopSeconds = 0.25, kLeftMargin = 40;
-constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
+constexpr Color kTextColor{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
 enum StoneSource { ad = 1, blackMarket, shop };
 
@@ -83,7 +83,7 @@ struct FightSkin {
     ThemedSkin::Attributes attributes, nextAttributes;
     Json slots;  // by slot number
     double recastLevel, maxRecastLevel;
-    bool outdated = false;  // has evolved since, so its price is no longer right
+    bool outdated = false;  // has evolved, but the list with the new price hasn't been loaded yet
 };
 
 class EvolvePage : public HousePage {
@@ -263,7 +263,7 @@ private:
         setVisible("JHNode", !shownSkin.isFullyEvolved());
         setVisible("JHNode/pieces", shownSkin.pieces.need > 0);
         SkinHouse::showPieces(ByName(node("JHNode/pieces")), shownSkin.pieces);
-        node<Text>("JHNode/pieces/count")->setColor(shownSkin.pieces.enough() ? kUnknown : kShort);
+        node<Text>("JHNode/pieces/count")->setColor(shownSkin.pieces.enough() ? kTextColor : kShort);
         const bool gold = shownSkin.gold > 0;
         setVisible("price", gold || shownSkin.diamonds > 0);
         setPicture("coin", gold ? "hall/money_1.png" : "hall/money_2.png");
@@ -341,7 +341,7 @@ private:
             const ByName bubble(node("bubble_" + std::to_string(recastSlot.number)));
             bubble.setPicture("icon", attribute ? (*attribute)["icon"].text() : "lotus/padlock");
             bubble.node("ring")->setTint(attribute ? paler(Recast::quality(*attribute).color) : Color{200, 220, 230});
-            if (recastSlot.open())
+            if (recastSlot.isOpen())
                 row->onClick([this, number = recastSlot.number] {
                     after(0, [this, number] {
                         slotNumber_ = number;
@@ -364,20 +364,20 @@ private:
         row.setPicture("quality", "img_xl_quality_" + (*attribute)["type"].text() + ".png");
         row.setPicture("icon", (*attribute)["icon"].text() + ".png");
         row.setText("desc", (*attribute)["describe"].text());
-        row.setText("value", Recast::value(*attribute, recastSlot.entry["picture"]));
+        row.setText("value", Recast::valueText(*attribute, recastSlot.entry["picture"]));
         row.setText("dvalue", "👗 +" + (*attribute)["totalDressNum"].text());
         for (const char* text : {"desc", "value"}) row.node<Text>(text)->setColor(Recast::quality(*attribute).color);
     }
 
     void showBox(const std::string& prefix, const PlainRow* attribute, const Json& amount) {
         setVisible(prefix + "Icon", attribute);
-        setText(prefix + "Val", attribute ? Recast::value(*attribute, amount) : kNoValue);
+        setText(prefix + "Val", attribute ? Recast::valueText(*attribute, amount) : kNoValue);
         setText(prefix + "Desc", attribute ? (*attribute)["describe"].text() : kNoText);
         setText(prefix + "Dvalue",
                 "👗 " + (attribute ? "+" + (*attribute)["totalDressNum"].text() : std::string(kNoText)));
         if (attribute) setPicture(prefix + "Icon", (*attribute)["icon"].text() + ".png");
         for (const char* text : {"Val", "Desc"})
-            node<Text>(prefix + text)->setColor(attribute ? Recast::quality(*attribute).color : kUnknown);
+            node<Text>(prefix + text)->setColor(attribute ? Recast::quality(*attribute).color : kTextColor);
     }
     void showBoxes() {
         const Recast::Slot* chosenSlot = slot();
@@ -412,7 +412,7 @@ private:
         Machine::trackPage(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
         if (skin().endTime > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         const Recast::Slot* chosenSlot = slot();
-        if (!chosenSlot || !chosenSlot->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
+        if (!chosenSlot || !chosenSlot->isOpen()) return TipMg::showTip(LG::skinHouse::opensFirst);
         const PlainRow *current = attributeOf(chosenSlot->entry["id"]),
                        *offered = attributeOf(chosenSlot->entry["upgradeId"]);
         if (!current || !offered || (*offered)["type"].integer() <= (*current)["type"].integer()) return roll();

@@ -73,7 +73,7 @@ private:
             stage->addChild(segment, kSnakeOrder + count - i);
             snake_.push_back(segment);
         }
-        hang(stage);
+        addPendant(stage);
         stopActions();
         auto steer = [this](double angle) { return Act::call([this, angle] { targetAngle_ = angle; }); };
         run(Act::sequence({Act::wait(kLegSeconds), steer(kDownLeft), Act::wait(kLegSeconds), steer(kUpLeft),
@@ -81,7 +81,7 @@ private:
                            Act::call([this] { begin(); })}));
     }
 
-    void hang(Node* stage) {
+    void addPendant(Node* stage) {
         const PlainRow* row = pendant_ ? GD::pendantClient[pendant_] : nullptr;
         if (!row) return;
         auto numbers = [row](const char* field) { return AM::splitStrI((*row)[field].text()); };
@@ -89,7 +89,7 @@ private:
                    steps = numbers("swingCount");
         auto at = [](const auto& list, size_t i) { return i < list.size() ? list[i].value_or(0) : 0; };
         gap_ = int(at(numbers("gap"), 0) * kScale);
-        const size_t swaying = numbers("swingInit").size();
+        const size_t swayingParts = numbers("swingInit").size();
         for (size_t i = 0; i < pieces.size(); ++i) {
             const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
             Ref<Node> part;
@@ -105,7 +105,7 @@ private:
             stage->addChild(part, kPendantOrder - int(i));
             Ref<Node> rope;
             if (i > 0) stage->addChild(rope = make<Image>("fair/rope"), kRopeOrder);
-            parts_.push_back({part, rope, 0, i < swaying ? at(amplitudes, i) : 0, at(steps, i)});
+            parts_.push_back({part, rope, 0, i < swayingParts ? at(amplitudes, i) : 0, at(steps, i)});
         }
     }
 
@@ -115,15 +115,15 @@ private:
         angle_ = turnTowards(angle_, targetAngle_);
         for (int i = 0; i < kPointsPerStep; ++i)
             path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
-        const int apart = int(skin_->bodyGap * kScale / kPointGap);
+        const int pointsPerSegment = int(skin_->bodyGap * kScale / kPointGap);
         for (size_t i = 0; i < snake_.size(); ++i) {
-            const PathPoint& point = pointAgo(int(i) * apart);
+            const PathPoint& point = pointAgo(int(i) * pointsPerSegment);
             snake_[i]->setPosition(point.at);
             snake_[i]->setRotation(i == 0 ? AM::headRotation(*skin_, point.angle) : point.angle);
         }
         for (size_t i = 0; i < parts_.size(); ++i) {
             follow(i);
-            if (i > 0) tie(*parts_[i].rope, knotOf(*parts_[i].node), parts_[i - 1].node->position());
+            if (i > 0) stretchRope(*parts_[i].rope, knotOf(*parts_[i].node), parts_[i - 1].node->position());
         }
     }
 
@@ -131,7 +131,7 @@ private:
     static Vec2 knotOf(const Node& part) {
         return part.toParent().apply({part.width() * (part.anchor().x + 0.5) / 2, part.height() / 2});
     }
-    static void tie(Node& rope, Vec2 from, Vec2 to) {
+    static void stretchRope(Node& rope, Vec2 from, Vec2 to) {
         rope.setPosition((from + to) * 0.5);
         rope.setRotation(AM::getPointAngle(from, to));
         rope.setScale(AM::getLineSize(from, to) / rope.width(), 1);

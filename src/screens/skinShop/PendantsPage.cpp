@@ -37,7 +37,7 @@
 
 namespace {
 constexpr int kPage = 1200105, kThemedNames = 10000, kFirstRows = 9, kFirstTiles = 6;
-constexpr double kSnakeScale = 1.5, kHeadScale = 1.1, kLengthScale = 1.4, kPendantScale = 2, kTile = 0.78,
+constexpr double kSnakeScale = 1.5, kHeadScale = 1.1, kLengthScale = 1.4, kPendantScale = 2, kTileScale = 0.78,
                  kTileStep = 100, kTilesWide = 480, kThemeStep = 70;
 constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
 enum WearAction { putOn = 1, takeOff };
@@ -352,7 +352,7 @@ private:
         for (const char* part : {"tou", "chosen", "level", "pool", "validTime", "redPoint"})
             ByName(tile.get()).setVisible(part, false);
         const double step = std::min(kTileStep, kTilesWide / count);
-        tile->setScale(kTile * step / kTileStep);
+        tile->setScale(kTileScale * step / kTileStep);
         tile->setPosition({(index - (count - 1) / 2) * step, 0});
         node("skins")->addChild(tile);
         return tile;
@@ -419,7 +419,7 @@ private:
     }
 
     ListOf<SkinHouse::Ornament> pendants_;
-    int64_t triedPendant_ = 0;  // the pendant that the snake wears here; 0: none
+    int64_t triedPendant_ = 0;  // the pendant that the snake on this page wears; 0: none
     std::vector<Set> sets_;
     // Indexes of the set and of the skin in it. `set_` is -1 while the snake has the player's worn skin.
     int set_ = -1, skin_ = 0;

@@ -1,5 +1,5 @@
-// Describes the attributes of recasting, and has two panels: a list of all attributes, and the ways to get recasting
-// stones.
+// Describes the attributes that a skin can get by recasting, and has two panels: a list of all attributes, and the ways
+// to get recasting stones.
 
 #include "src/screens/skinShop/Recasting.h"
 #include "src/parts/windows/LoadWithRetry.h"
@@ -24,7 +24,7 @@ const Quality& quality(const PlainRow& attribute) {
     return kAll[std::clamp<int64_t>(attribute["type"].integer(), 1, 4) - 1];
 }
 
-std::string value(const PlainRow& attribute, const Json& amount) {
+std::string valueText(const PlainRow& attribute, const Json& amount) {
     enum Form { hundredths = 2, thousandths };
     switch (attribute["attributeDesType"].integer()) {
         case hundredths:

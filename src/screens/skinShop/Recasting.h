@@ -18,7 +18,7 @@ struct Quality {
     Color color;
 };
 const Quality& quality(const PlainRow& attribute);
-std::string value(const PlainRow& attribute, const Json& amount);  // for example "+2.5%"
+std::string valueText(const PlainRow& attribute, const Json& amount);  // for example "+2.5%"
 
 // `entry` has the slot's attribute (`id`) and its amount (`picture`), and after a roll the new ones (`upgradeId`,
 // `upgradePicture`).
@@ -26,7 +26,7 @@ struct Slot {
     int number = 0;           // from 1
     int64_t unlockLevel = 0;  // the skin's level that opens the slot
     Json entry;               // absent while the slot is closed
-    bool open() const { return entry.isObject(); }
+    bool isOpen() const { return entry.isObject(); }
 };
 std::vector<Slot> slotsOf(int64_t skin, const Json& entries);
 }  // namespace Recast

@@ -32,7 +32,7 @@ Ref<HousePage> makeThemedPage();
 namespace SkinHouse {
 enum Tab { skins = 1, effects, evolve, pendants, themed };
 
-inline int64_t centredSkin = 0;  // the skin in the middle of the carousel, if owned: the evolve tab begins with it
+inline int64_t centredSkin = 0;  // the skin in the middle of the skins tab, if owned; the evolve tab begins with it
 void loadTotals();               // loads PD::tatolAddData, then dispatches kTotalsLoaded
 inline constexpr const char* kTotalsLoaded = "SKIN_HOUSE_TOTALS";
 void stretchList(Node* list);  // makes the list longer on a tall screen
@@ -42,7 +42,7 @@ void avoidNotch(Node* side, Node* list, double width);
 void showThemeSky(const ByName& page, int64_t theme);
 void showLentTime(const ByName& page, int64_t endTime);  // counts down in "time"; hides it if `endTime` is 0
 std::string dressBadge();
-// Shows the dress level in `badge`. A tap opens the panel about the dress value.
+// Shows the dress level in `badge`. A tap opens the panel about the dress value. `type` is passed to that panel.
 void bindDress(HousePage* page, const ByName& badge, int type);
 
 struct Pieces {

@@ -33,7 +33,8 @@ bool isThemed(int64_t id) {
 // An ordinary skin can be evolved, a themed one advanced.
 int tabOfWorn() { return isThemed(PD::user.skinID) ? SkinHouse::themed : SkinHouse::evolve; }
 
-// After a restart, lockShinId is lost. Then the newest skin that the player doesn't wear is the best guess.
+// Returns the first skin that the player has won. PD::lockShinId is lost in a restart. Then the newest skin that the
+// player doesn't wear is the best guess.
 int64_t firstSkinWon() {
     if (PD::lockShinId) return PD::lockShinId;
     int64_t newest = 0;

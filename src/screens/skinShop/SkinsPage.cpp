@@ -73,7 +73,7 @@ HouseTheme::HouseTheme(const Json& row) : id(row["id"].integer()), name(row["nam
     for (const Json& skin : row["skinLab"]) skins.emplace_back(skin);
     for (const Json& step : row["propAdd"]) steps.emplace_back(step);
 }
-int HouseTheme::owned() const {
+int HouseTheme::ownedCount() const {
     return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.endTime == 0; }));
 }
 bool HouseTheme::hasDot() const {
@@ -180,7 +180,7 @@ void SkinsPage::onEnter() {
         Panels::open("SkinSelectedChestPanel", {{"chestId", (*GD::skinTheme[theme().id])["pram"]}, {"isShow", false}});
     });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
-    for (const char* reason : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED}) listen(reason, [this] { request(); });
+    for (const char* eventKey : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED}) listen(eventKey, [this] { request(); });
     listen(TM::ACCOUNT_RELOADED, [] { SkinHouse::loadTotals(); });
     listen(SkinHouse::kTotalsLoaded, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
@@ -225,15 +225,15 @@ void SkinsPage::showThemes() {
     PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::hasDot);
     if (theme_ < 0) {
         const int64_t wantedSkin = firstSkin_ ? firstSkin_ : PD::user.skinID;
-        auto hasWantedSkin = [wantedSkin](const HouseTheme& one) {
-            return std::ranges::find(one.skins, wantedSkin, &HouseSkin::id) != one.skins.end();
+        auto hasWantedSkin = [wantedSkin](const HouseTheme& houseTheme) {
+            return std::ranges::find(houseTheme.skins, wantedSkin, &HouseSkin::id) != houseTheme.skins.end();
         };
         const auto found = std::ranges::find_if(themes_, hasWantedSkin);
         theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
     }
     std::vector<int64_t> endTimes;
-    for (const HouseTheme& one : themes_)
-        for (const HouseSkin& skin : one.skins) endTimes.push_back(skin.endTime);
+    for (const HouseTheme& houseTheme : themes_)
+        for (const HouseSkin& skin : houseTheme.skins) endTimes.push_back(skin.endTime);
     onFirstExpiry(endTimes, [this] { request(); });
     if (const auto same = std::ranges::find(themes_, shownTheme, &HouseTheme::id); shownTheme)
         theme_ = same == themes_.end() ? 0 : int(same - themes_.begin());
@@ -268,7 +268,7 @@ void SkinsPage::choose(int index, bool keepsSkin) {
                                              : "skinhouse/booth-" + std::to_string((boothTheme.id - 1) % kBooths + 1));
         picture->useNaturalSize();
         booth.setPicture("icon", "sk_themeIcon" + std::to_string(boothTheme.id) + ".png");
-        booth.setText("count", std::to_string(boothTheme.owned()) + "/" + std::to_string(boothTheme.skins.size()));
+        booth.setText("count", std::to_string(boothTheme.ownedCount()) + "/" + std::to_string(boothTheme.skins.size()));
         booth.setText("title", boothTheme.name);
         booth.setVisible("dot", boothTheme.hasDot());
     }
@@ -398,7 +398,7 @@ void SkinsPage::showButtons() {
 void SkinsPage::showCollection() {
     std::vector<HouseSkin> skins = theme().skins;
     std::stable_partition(skins.begin(), skins.end(), std::mem_fn(&HouseSkin::own));
-    setText("owned", AM::formatText(LG::skinHouse::collected, {theme().owned(), int(skins.size())}));
+    setText("owned", AM::formatText(LG::skinHouse::collected, {theme().ownedCount(), int(skins.size())}));
     fillGrid(node<ScrollView>("heads"), headCell_, int(skins.size()), {.columns = 3, .step = {70, 60}, .left = 40},
              [&](Node* root, int i) {
                  const ByName cell(root);

@@ -23,8 +23,8 @@ struct SkinStep {  // a bonus for owning `need` skins of a theme
 };
 struct HouseTheme {
     explicit HouseTheme(const Json& row);
-    int owned() const;    // number of skins, without those on loan
-    bool hasDot() const;  // a skin can be made or a bonus activated
+    int ownedCount() const;  // number of skins, without those on loan
+    bool hasDot() const;     // a skin can be made or a bonus activated
     int64_t id;
     std::string name;
     std::vector<HouseSkin> skins;

@@ -15,7 +15,10 @@ inline constexpr Words jinhuapifu = "还没有可以进化的皮肤";
 inline constexpr Words conJjSuccess = "进阶成功", conJxSuccess = "觉醒成功";
 namespace niChangQuality {
 inline constexpr Words tip = "品质属性";
-inline std::string name(int quality) { return quality >= 8 ? "神裳" : quality == 7 ? "仙裳" : "霓裳"; }
+inline std::string name(int quality) {
+    if (quality >= 8) return "神裳";
+    return quality == 7 ? "仙裳" : "霓裳";
+}
 }  // namespace niChangQuality
 inline constexpr Words noJinhua = "不足，无法进化";
 namespace skinHouse {

@@ -372,9 +372,10 @@ private:
         }
         setVisible("btn_act", state != ThemedSkin::complete);
         setVisible("done", state == ThemedSkin::complete);
-        node<Button>("btn_act")->setTitle(state == ThemedSkin::locked       ? LG::skinHouse::unlock
-                                          : state == ThemedSkin::awakenNext ? LG::skinHouse::awaken
-                                                                            : LG::skinHouse::advance);
+        const char* action = LG::skinHouse::advance;
+        if (state == ThemedSkin::locked) action = LG::skinHouse::unlock;
+        if (state == ThemedSkin::awakenNext) action = LG::skinHouse::awaken;
+        node<Button>("btn_act")->setTitle(action);
     }
 
     void showSnake() {

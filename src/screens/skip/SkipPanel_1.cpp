@@ -71,12 +71,12 @@ private:
         after(kShownSeconds, [this] { gotoFight(); });
     }
 
-    // The players enter one after the other, those of the player's own boat from below.
+    // The players enter one after the other, those of the player's own team from below.
     void show(int column, const std::vector<Json>& players) {
-        const ByName boat(node("bg_" + std::to_string(column)));
+        const ByName team(node("bg_" + std::to_string(column)));
         for (int seat = 1; seat <= std::min(kSeats, int(players.size())); ++seat) {
             const Json& player = players[size_t(seat) - 1];
-            auto place = boat.node("Node_" + std::to_string(seat));
+            auto place = team.node("Node_" + std::to_string(seat));
             Ref<Node> cell = Layouts::load("skip/skip1/player_cell.csb");
             fill(ByName(cell), player, column);
             const double startY = column == kOwnColumn ? -kOffScreen : Stage::size().height + kOffScreen;

@@ -24,7 +24,7 @@
 
 namespace {
 constexpr int kPages[] = {0, 1600201, 1600202, 1600205, 1600203, 1600206, 1600204};  // by tab
-constexpr int kTabs = 6, kPopUps = 100;
+constexpr int kTabs = 6, kPopupOrder = 100;
 // The tabs are a column of balls, `kBall` apart. The chosen ball is larger: it needs `kLarger` more above and below.
 constexpr double kTopBall = 693, kBall = 93, kLarger = 15, kRollSeconds = 0.25, kSwayDegrees = 4, kSwaySeconds = 1.1;
 constexpr double kWhaleScale = 0.85, kNightRise = 30;  // on wide screens
@@ -69,7 +69,7 @@ void SnakeCarnival::onEnter() {
     load("snakeCarnival/snakeCarnival.csb");
     AM::playMusicWhileOpen(this, "carnival");
     popPanel_ = add<Node>();
-    popPanel_->setOrder(kPopUps);
+    popPanel_->setOrder(kPopupOrder);
     tabs_.build({.host = *this, .count = kTabs, .tabs = "Button_tab_", .pages = "Panel_"},
                 [this](int tab) { changeTab(tab); });
     fitScreen();

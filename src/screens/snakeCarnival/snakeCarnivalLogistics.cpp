@@ -4,6 +4,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
@@ -18,11 +19,11 @@ enum StatusText { notFound, notSent, noNews, failed, onItsWay };  // indexes in 
 
 StatusText statusTextOf(int64_t code) {
     switch (code) {
-        case 202:
+        case ReplyCode::noSuchOrder:
             return notFound;
-        case 210:
+        case ReplyCode::noParcelNews:
             return noNews;
-        case 211:
+        case ReplyCode::parcelNotSent:
             return notSent;
         default:
             return failed;

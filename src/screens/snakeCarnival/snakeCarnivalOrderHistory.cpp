@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/payment/Withdraw.h"
 #include "src/parts/players/Avatar.h"
@@ -38,8 +39,6 @@ struct Order {
     DeliveryAddress address;
 };
 
-enum Code { badAddress = 101, noOrder = 202, tooLate = 203 };
-
 // Tells the player why a request has failed, by the code of the reply. If the order has changed on the server, also
 // loads the orders again.
 struct FailureText {
@@ -51,7 +50,8 @@ void showFailure(const Reply& reply, std::initializer_list<FailureText> failures
     for (const FailureText& failure : failures)
         if (code == failure.code) text = failure.text;
     TipMg::showTip(text);
-    if (reply.unanswered() || code == noOrder || code == tooLate) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+    if (reply.unanswered() || code == ReplyCode::noSuchOrder || code == ReplyCode::wrongOrderState)
+        Events::dispatch(TM::UPDATE_HAPPY_ORDER);
 }
 
 class Orders : public BaseGame {
@@ -117,9 +117,9 @@ private:
             auto onReply = [this, done, id = order.id, address, form = Weak<BaseGame>(&form)](const Reply& reply) {
                 if (!reply.ok())
                     return showFailure(reply,
-                                       {{badAddress, LG::ordertip::canshuCW},
-                                        {noOrder, LG::ordertip::jlbcx},
-                                        {tooLate, LG::ordertip::jlbxxxg}},
+                                       {{ReplyCode::invalidAddress, LG::ordertip::canshuCW},
+                                        {ReplyCode::noSuchOrder, LG::ordertip::jlbcx},
+                                        {ReplyCode::wrongOrderState, LG::ordertip::jlbxxxg}},
                                        LG::ordertip::xiugaiSB);
                 TipMg::showTip(LG::ordertip::xiugaiCG);
                 if (done) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
@@ -145,7 +145,9 @@ private:
     void confirm(Node* button, const Json& id) {
         auto show = [](const Reply& reply) {
             if (!reply.ok())
-                return showFailure(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}},
+                return showFailure(reply,
+                                   {{ReplyCode::noSuchOrder, LG::ordertip::jlbcx},
+                                    {ReplyCode::wrongOrderState, LG::ordertip::noSureSH}},
                                    LG::ordertip::sureSB);
             TipMg::showTip(LG::ordertip::sureCG);
             Events::dispatch(TM::UPDATE_HAPPY_ORDER);

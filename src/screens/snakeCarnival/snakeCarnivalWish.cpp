@@ -15,7 +15,7 @@
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {
-constexpr int kColumns = 4, kStillRows = 2;  // kStillRows: so many rows fit without scrolling
+constexpr int kColumns = 4, kStillRows = 2;  // kStillRows: rows that fit without scrolling
 constexpr double kGap = 20, kMargin = 10;
 constexpr double kDipSeconds = 0.12, kRiseSeconds = 0.35, kDipScale = 0.8;
 constexpr Color kWishedName{138, 74, 10};
@@ -57,7 +57,7 @@ public:
             copy->setPosition({cell.width * (i % kColumns + 0.5),
                                view->innerSize().height - kMargin - cell.height * (i / kColumns + 0.5)});
             view->addChild(copy);
-            showGood(copy, i);
+            showProduct(copy, i);
         });
     }
 
@@ -74,14 +74,14 @@ private:
         Events::dispatch(TM::UPDATE_WISH_COUNT, left());
     }
 
-    void showGood(Node* cell, int index) {
-        const Json& good = goods_[index];
+    void showProduct(Node* cell, int index) {
+        const Json& product = goods_[index];
         const ByName view(cell);
-        view.setText("Text_name", good["name"].text());
-        view.setText("Text_count", good["totalWish"].text("0"));
-        if (const std::string picture = good["picUrl"].text(); !picture.empty())
+        view.setText("Text_name", product["name"].text());
+        view.setText("Text_count", product["totalWish"].text("0"));
+        if (const std::string picture = product["picUrl"].text(); !picture.empty())
             AM::loadImage(view.node<Image>("Image_icon"), picture);
-        if (good["isWish"].integer() == 1) showWished(view);
+        if (product["isWish"].integer() == 1) showWished(view);
         cell->onClick([this, cell, index] { wish(cell, index); });
     }
 
@@ -108,11 +108,11 @@ private:
                 return;
             }
             TipMg::showTip(LG::carnival::thankForWish);
-            Json& good = goods_.item(index);
-            good.addTo("totalWish", 1);
+            Json& product = goods_.item(index);
+            product.addTo("totalWish", 1);
             ++madeWishes_;
             const ByName view(cell);
-            view.setText("Text_count", good["totalWish"].text());
+            view.setText("Text_count", product["totalWish"].text());
             showWished(view);
             cell->run(Act::sequence(
                 {Act::scaleTo(kDipSeconds, kDipScale), Act::ease(Ease::backOut, Act::scaleTo(kRiseSeconds, 1))}));

@@ -1,3 +1,4 @@
+// Lists requests of other players to begin or end a relation, and answers them.
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/features/friends/Relations.h"

@@ -1,3 +1,4 @@
+// Offers the player to begin a relation with another one.
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/parts/goods/Items.h"

@@ -68,7 +68,7 @@ public:
         });
         onTap("null_1/btn_go", [this] { setSelectTag(friendsTab); });
         onTap("null_2/btn_go", [this] {
-            // The player may win a friend there.
+            // The player may have made a new friend there.
             if (BaseGame* friends = Panels::open("FriendsPanel", {}, &window_))
                 friends->whenExited(ifValid(this, [this] { loadCandidates(); }));
         });

@@ -23,7 +23,7 @@ constexpr const char* kPeriods[] = {"week", "total"};
 constexpr TabRow::TextColors kTabTextColors{{194, 42, 92}, {255, 255, 255}};
 // Positions as shares of the row's width.
 constexpr double kPairX = 0.37, kPairXWithRewards = 0.31, kValueX = 0.81, kValueXWithRewards = 0.64;
-constexpr Vec2 kExtraWidth{2, 0};  // by how many gaps the board grows on a wide screen
+constexpr Vec2 kExtraWidth{2, 0};  // the board grows by this number of gaps (AM::getGapSize)
 
 // Offsets from the middle of the rewards' area, by the number of rewards.
 const std::vector<Vec2> kRewardPositions[] = {{},

@@ -12,8 +12,8 @@ inline constexpr int kCount = 4;
 int of(const Json& record);                // from `friendType`, which counts from 0
 std::string iconOf(int kind);              // the large heart
 AM::PlayerCard playerIn(const Json& row);  // with dress level 1 if the row has none
-// Fills those of these nodes that the row has: the small heart `icon`, the name `kind`, the heart of the level `badge`,
-// and the number `score`, which shrinks if it is long.
+// Fills these nodes, as far as the row has them: the small heart `icon`, the name `kind`, the heart of the level
+// `badge`, and the number `score`, which shrinks if it is long.
 void show(const ByName& row, int kind, const std::string& score = {});
 }  // namespace RelationKinds
 

@@ -29,7 +29,8 @@ private:
     bool built_[2]{};  // whether the list is filled; it stays as it is until the player answers a request
 };
 
-// Lets the player choose which relation to offer a friend. It costs tokens; missing ones can be paid.
+// Lets the player choose which relation to offer a friend. It costs tokens. Missing tokens can be bought for gold or
+// diamonds.
 class BuildPanel : public BaseGame {
 public:
     // `onApplied` is called even if the popup has closed since.
@@ -49,7 +50,7 @@ private:
     void show();
     void choose(int index);
     void send();
-    void apply(const Offer& offer, Node* box);
+    void apply(const Offer& offer, Node* paymentBox);
 
     std::string accid_, nickname_;
     std::function<void(int kind)> onApplied_;

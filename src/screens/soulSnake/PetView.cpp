@@ -11,7 +11,8 @@
 #include "src/player/Lists.h"
 
 namespace {
-constexpr int kObjects = 12;  // places on the planet's edge; after as many levels, the objects grow instead
+// Places for objects on the planet's edge. When all are taken, each new level makes an object grow.
+constexpr int kObjects = 12;
 constexpr double kGrowthStep = 0.12, kMaxGrowth = 3, kDegreesBetween = 30, kPlanetScale = 1.5, kZoomSeconds = 0.5,
                  kOpenSeconds = 0.45;
 }  // namespace

@@ -37,7 +37,7 @@ struct Pet {
     int64_t skin = 0, stage = 1;
 };
 
-// Shows or hides the red dots here and in the hall, depending on whether a level reward can be claimed.
+// Shows or hides the red dots in the pet's home and in the hall, depending on whether a level reward can be claimed.
 void updateLevelRewardDots();
 
 // Shows a pet on its planet, in a node with the layout soulSnake/planet. The longer the pet is, the greater is the

@@ -18,7 +18,7 @@
 
 namespace {
 constexpr int kPage = 1600903, kMeals = 4;
-constexpr double kListEnds = 20, kRowGap = 12;
+constexpr double kListPadding = 20, kRowGap = 12;
 enum ClickCode { video = 1, endless, survival };
 
 struct Source {
@@ -39,7 +39,7 @@ public:
         load("soulSnake/soulSnakeGetFood.csb");
         AM::nodeAction(node("bg"));
         trackVisit(kPage);
-        list_.build({.host = node("list"), .gap = {0, kRowGap}, .first = kListEnds, .last = kListEnds},
+        list_.build({.host = node("list"), .gap = {0, kRowGap}, .first = kListPadding, .last = kListPadding},
                     [this](ListCell& cell, const Source& source) { showSource(cell, source); });
         onOutdated([this] { reload(); });
         showSources();

@@ -25,10 +25,11 @@
 
 namespace {
 constexpr int kPage = 1600901;
-constexpr int kNone = -1, kFitting = 4;  // kFitting: so many foods need no scrolling
-constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kBarSeconds = 0.2, kFlySeconds = 0.4,
+constexpr int kNone = -1, kFitting = 4;  // kFitting: number of foods that fit without scrolling
+constexpr double kListPadding = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kBarSeconds = 0.2, kFlySeconds = 0.4,
                  kMealScale = 0.62;
-constexpr Vec2 kWishOffset{34, 30}, kGainOffset{190, 90};  // from the pet's head; from the text with its length
+// `kWishOffset` begins at the pet's head, `kGainOffset` at the text with the pet's length.
+constexpr Vec2 kWishOffset{34, 30}, kGainOffset{190, 90};
 enum Feeding { one, all };
 enum ClickCode { rewards = 1, feed, feedAll };
 
@@ -53,9 +54,12 @@ public:
         onTap("btn_feed", [this] { feedFood(one); });
         onTap("btn_feedAll", [this] { feedFood(all); });
         buildPlace();
-        list_.build(
-            {.host = node("foods"), .isVertical = false, .gap = {kFoodGap, 0}, .first = kListEnds, .last = kListEnds},
-            [this](ListCell& cell, const int& index) { showFood(cell, index); });
+        list_.build({.host = node("foods"),
+                     .isVertical = false,
+                     .gap = {kFoodGap, 0},
+                     .first = kListPadding,
+                     .last = kListPadding},
+                    [this](ListCell& cell, const int& index) { showFood(cell, index); });
         list_.onClick([this](const int& index, int) { choose(index); });
         if (isFirstVisit) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });

@@ -21,7 +21,7 @@
 
 namespace {
 constexpr int kPromptPage = 1606001, kReminderPage = 1606002, kGranted = 200;
-constexpr int kExplanationPages = 1613000;  // plus the kind
+constexpr int kExplanationPages = 1613000;  // the kind of permission is added
 
 class TrackingScreen : public BaseGame {
 public:

@@ -72,10 +72,11 @@ struct Frame {
     bool isExpired() const { return secondsLeft == 0 && owned; }
     int64_t id, dressValue;
     std::string name, source;
-    int64_t endTime, secondsLeft;  // when it expires, on the server's clock; -1: never
+    int64_t endTime, secondsLeft;  // when it expires, by the server's clock, and the seconds until then; -1: never
     bool owned;
 };
-Frame frameOf(int64_t id) {  // `id` is 0 if the list has no such frame
+// Returns a frame with the id 0 if the list has no such frame.
+Frame frameOf(int64_t id) {
     auto found = std::ranges::find(PD::headBoxData, id, [](const Json& record) { return record["id"].integer(); });
     return Frame(found == PD::headBoxData.end() ? Json() : *found);
 }

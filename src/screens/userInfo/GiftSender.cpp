@@ -124,7 +124,7 @@ void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
             applyReply(gift, reply.data());
             announceGift(gift, to);
         } else if (reply.unanswered()) {
-            AM::getBagGiftList();  // the gift may have been sent all the same
+            AM::getBagGiftList();  // the gift may have been sent nevertheless
         }
         showResult(reply);
     };

@@ -150,7 +150,7 @@ private:
                        {.apply = applyReply, .show = [this](const Reply& reply) { showResult(reply); }});
     }
     void showResult(const Reply& reply) {
-        if (reply.unanswered()) {  // the gender may have been changed all the same
+        if (reply.unanswered()) {  // the gender may have been changed nevertheless
             auto onReloaded = [this, message = reply.message()] {
                 if (PD::user.sex == sex_) close();
                 else TipMg::showTip(message);

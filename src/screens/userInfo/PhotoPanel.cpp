@@ -134,7 +134,7 @@ private:
         setVisible("review", own_ && photo && photo->review != AM::Review::passed);
         placePhoto(kScreen, {});
         if (!photo) return;
-        timeoutTimer_ = after(kLoadTimeout, [this] {  // the owner can delete it even so
+        timeoutTimer_ = after(kLoadTimeout, [this] {  // the owner can delete the photo nevertheless
             setVisible("lost", true);
             setVisible("btn_delete", own_);
         });
@@ -212,7 +212,7 @@ private:
             if (url.empty()) return;
             AM::reqReviewResource({.scene = AM::Upload::album, .filePath = url, .albumIdx = index},
                                   ifValid(this, [onReviewed, url](AM::Review result) { onReviewed(url, result); }),
-                                  ifValid(this, [this] { request(); }));  // the server may have added it all the same
+                                  ifValid(this, [this] { request(); }));  // the server may have added it nevertheless
         };
         Machine::requestMsg("selectPicture", {{"type", kAlbumPicture}}, ifValid(this, onPicked));
     }
@@ -231,7 +231,7 @@ private:
         auto onReply = [this](const Reply& reply) {
             if (reply.ok()) return applyList(reply.data()["list"]);
             TipMg::showTip(reply.message());
-            request();  // the server may have deleted it all the same
+            request();  // the server may have deleted it nevertheless
         };
         Machine::requestMsg("delete_album_picture", {{"albumIdx", index}, {"img", url}}, ifValid(this, onReply));
     }

@@ -1,5 +1,5 @@
 #pragma once
-// The guards on a profile's first page: players who have sent gifts to the profile's player, or lit the heart here.
+// The guards on a profile's first page: players who have sent gifts to the profile's player, or lit the heart there.
 
 #include "src/screens/userInfo/ProfileStrip.h"
 

@@ -120,7 +120,7 @@ public:
 private:
     static std::string nameOf(int place) { return "Image_player_" + std::to_string(place); }
     ByName at(int place) const { return ByName(node(nameOf(place))); }
-    bool own() const { return accid_ == PD::user.accid; }
+    bool isOwn() const { return accid_ == PD::user.accid; }
     const Json* shownAt(int place) const {
         const auto found =
             std::ranges::find(shown_, place, [](const Json& relation) { return relation["location"].integer(-1); });
@@ -145,7 +145,7 @@ private:
         };
         loadWithRetry(this, request, {}, [this] { return cachedReply(kFriendsLink).exists(); });
     }
-    // With `then`, a loading overlay is shown until the relations have come, and `then` is called.
+    // If `then` is set, shows a loading overlay, and calls `then` when the relations have arrived.
     void loadCandidates(std::function<void()> then) {
         const bool awaited = bool(then);
         auto onReply = [this, then = std::move(then)](const Reply& reply) {
@@ -162,11 +162,11 @@ private:
     void show(int place, const Json* relation) {
         const ByName slot = at(place);
         const bool isPartner = place == kPartnerPlace;
-        node(nameOf(place))->setTouchEnabled(!relation && own());
+        node(nameOf(place))->setTouchEnabled(!relation && isOwn());
         slot.setVisible("head", relation);
-        slot.setVisible("yuan_add", !relation && own());
-        slot.setVisible("yuan_other", !relation && !own());
-        slot.setVisible("Image_di", relation || (isPartner && own()));
+        slot.setVisible("yuan_add", !relation && isOwn());
+        slot.setVisible("yuan_other", !relation && !isOwn());
+        slot.setVisible("Image_di", relation || (isPartner && isOwn()));
         if (relation) {
             const AM::PlayerCard player(*relation);
             AM::showHead(slot.node("head"), player);
@@ -178,8 +178,8 @@ private:
         slot.setVisible("open", relation);
         slot.setVisible("closed", !relation);
         slot.setVisible("Image_empty", !relation);
-        slot.setVisible("Text_empty", !relation && own());
-        slot.setVisible("Button_cancel", relation && own());
+        slot.setVisible("Text_empty", !relation && isOwn());
+        slot.setVisible("Button_cancel", relation && isOwn());
         if (!relation) return;
         const int kind = RelationKinds::of(*relation);
         slot.setPicture("Image_di", "relation_namebg_" + std::to_string(kind) + ".png");
@@ -225,7 +225,7 @@ private:
     const std::string accid_;
     ProfileWindow* window_ = nullptr;  // null if the page is not in a profile
     std::vector<Json> shown_;          // the relations in the places, with their `location`
-    std::optional<Json> candidates_;   // relations that the player can choose from; no value until they have come
+    std::optional<Json> candidates_;   // relations that the player can choose from; no value until they have arrived
     int requestNumber_ = 0;
 };
 

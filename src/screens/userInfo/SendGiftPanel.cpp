@@ -32,7 +32,7 @@ constexpr int kPages[] = {1600104, 1601015, 1601900};
 constexpr int kPreselected = 40000, kMaxCount = 999999;
 constexpr int kGold = 2, kNeverSold = 3;
 constexpr double kTypedDelay = 0.5, kDay = 86400;
-constexpr int64_t kPlainSkin = 1;  // if only the receiver's name is known
+constexpr int64_t kPlainSkin = 1;  // shown if the receiver's skin isn't known
 constexpr double kReceiverScale = 1.1;
 constexpr Color kChosenColor{255, 116, 2}, kOtherColor{153, 153, 153};
 

@@ -147,7 +147,7 @@ private:
         if (tab == chosen_) return;
         BaseGame*& page = pages_[size_t(tab) - 1];
         if (!page) page = Panels::open(kPages[size_t(tab) - 1].page, {{"accid", accid_}}, this);
-        if (!page) return;  // a toast has said that the page will come later
+        if (!page) return;  // a toast has said that the page isn't available yet
         chosen_ = tab;
         setPicture("theatre", kPages[size_t(tab) - 1].scene);
         setVisible("titleChl", tab == kHome);

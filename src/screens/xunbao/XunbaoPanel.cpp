@@ -2,6 +2,7 @@
 // next chest.
 
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/RichText.h"
@@ -27,7 +28,7 @@
 
 namespace {
 // `kChestOffset` is added to a chest's value in the analytics.
-constexpr int kPage = 1600702, kActivityOverCode = -4001, kChestOffset = 1000;
+constexpr int kPage = 1600702, kChestOffset = 1000;
 constexpr int kSlots = 8, kChestLevels = 4;
 // Animations of claimable chests, by level.
 constexpr const char* kChestAnimations[kChestLevels] = {"animation0", "animation1", "animation2", "animation3"};
@@ -182,8 +183,8 @@ private:
                 return turn(reply.data());
             }
             TipMg::showTip(reply.message());
-            if (reply["code"].integer() == kActivityOverCode) endHunt();
-            if (reply.unanswered()) loadHunt();  // the server may have drawn all the same
+            if (reply["code"].integer() == ReplyCode::eventOver) endHunt();
+            if (reply.unanswered()) loadHunt();  // the server may have drawn nevertheless
         });
         auto drawAgain = [self = Weak<XunbaoPanel>(this)] {
             if (self && self->isValid()) self->drawLot();
@@ -308,8 +309,8 @@ private:
         };
         auto onRefused = [](const Reply& reply) {
             TipMg::showTip(reply.message());
-            if (reply["code"].integer() == kActivityOverCode) endHunt();
-            return reply["code"].integer() != kActivityOverCode;
+            if (reply["code"].integer() == ReplyCode::eventOver) endHunt();
+            return reply["code"].integer() != ReplyCode::eventOver;
         };
         AM::claimAward(cell, "treasure_cumulative",
                        {{"actId", PD::treasureData.data["activity_id"]}, {"num", chest.value}},

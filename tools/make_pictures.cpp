@@ -1,7 +1,7 @@
 // Used by the build: turns a drawing's pictures into C++ code for the server, as pairs of a name and a PNG file. Fails
 // if anything can't be read or written; otherwise, the server would have no pictures.
 //
-//     drawn server/pictures.svg pictures.inc
+//     make_pictures server/pictures.svg pictures.inc
 
 #include <SDL_image.h>
 
@@ -17,8 +17,8 @@
 namespace {
 using Colors = std::vector<SDL_Color>;
 
-// Returns the square of the distance between two colours.
 SDL_Color colorOf(uint32_t pixel) { return {uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel), 255}; }
+// Returns the square of the distance between two colours.
 int distance(SDL_Color a, SDL_Color b) {
     const int red = a.r - b.r, green = a.g - b.g, blue = a.b - b.b;
     return red * red + green * green + blue * blue;

@@ -1,6 +1,6 @@
-// Requests that give or take something carry a number, so that the server executes them only once
-// (requests/IdempotentRequest.h). This test finds these links in the server's sources, and checks the game's sources
-// for requests without a number. New links need no change here.
+// Checks in the source code that all requests that give or take something carry a number, so that the server executes
+// them only once (src/parts/requests/IdempotentRequest.h). Finds these links in the server's sources, and requests
+// without a number in the game's sources. New links need no change here.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -79,11 +79,10 @@ class ServerSource {
 public:
     explicit ServerSource(const std::string& text) : text_(text) {
         for (size_t line = 0; line < text.size(); line = text.find('\n', line) + 1) {
-            const size_t end = text.find('\n', line), open = text.find('(', line);
-            if (open > end || !std::isalpha(static_cast<unsigned char>(text[line]))) continue;
-            const size_t close = open + 1 + inside(text, open).size();  // may be on a later line
-            const size_t body = text.find_first_of("{;", close);
-            if (body == text.npos || text[body] == ';') continue;  // only declared here
+            const size_t open = text.find('(', line);
+            if (open > text.find('\n', line) || !std::isalpha(static_cast<unsigned char>(text[line]))) continue;
+            const size_t close = open + 1 + inside(text, open).size(), body = text.find_first_of("{;", close);
+            if (body == text.npos || text[body] == ';') continue;  // no function
             size_t name = open;
             while (name > line && inName(text[name - 1])) --name;
             bodies_[text.substr(name, open - name)] += inside(text, body);

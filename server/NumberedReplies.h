@@ -1,0 +1,12 @@
+#pragma once
+// Executes numbered requests only once. A game that gets no reply repeats its request with the same number, and the
+// server then repeats its reply. The replies are in the player's account.
+
+#include <string>
+
+#include "server/LocalServer.h"
+
+// Returns the reply to an earlier request with this number, with the field `repeated`. Absent if there is none.
+Json numberedReply(const Call& call, const std::string& requestId);
+// Stores the reply of a successful request. Refusals have changed nothing, so they are not stored.
+void storeNumberedReply(Call& call, const std::string& requestId, const Json& reply);

@@ -1,0 +1,47 @@
+#include "server/Plans.h"
+
+#include <algorithm>
+
+#include "server/Accounts.h"
+#include "server/Residents.h"
+
+namespace {
+// Names of shared records. Each plan has one, with a number after `kPlan`. `kLastPlan` holds the last number.
+const std::string kPlan = "plan ", kLastPlan = "last plan";
+constexpr const char* kOldPlans = "plans";  // a list in which older servers saved the plans of residents
+}  // namespace
+
+void Plans::restore() {
+    for (const Json& plan : Json(accounts_.shared(kOldPlans)))
+        if (Resident::byId(plan["who"].text()))
+            add(plan["who"].text(), double(plan["at"].integer() - server_.now()) / 1000, plan["what"].text(),
+                plan["params"]);
+    accounts_.shared(kOldPlans) = Json();
+    for (const std::string& name : accounts_.sharedNames(kPlan)) runWhenDue(name);
+}
+
+void Plans::add(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
+    const int64_t dueAt = server_.now() + int64_t(seconds * 1000);
+    const std::string number = accounts_.shared(kLastPlan).addTo("number", 1)["number"].text();
+    accounts_.shared(kPlan + number) = {
+        {"who", accid}, {"at", dueAt}, {"what", linkOrMessage}, {"params", std::move(params)}};
+    runWhenDue(kPlan + number);
+}
+
+void Plans::runWhenDue(const std::string& name) {
+    const int64_t dueAt = accounts_.sharedRecord(name)["at"].integer();
+    later_(std::max(kMinDelaySeconds, double(dueAt - server_.now()) / 1000), [this, name] { run(name); });
+}
+
+void Plans::run(const std::string& name) {
+    const Json plan = accounts_.sharedRecord(name);
+    if (!plan.exists()) return;  // the change that created the plan was undone
+    const std::string accid = plan["who"].text();
+    const bool wasDeleted = !server_.knows(accid);
+    accounts_.shared(name) = Json();  // is saved together with the changes of the handler
+    const bool hasRun = run_(accid, plan["what"].text(), plan["params"]);
+    if (wasDeleted) accounts_.deleteAccount(accid);  // the plan has created the account again
+    // A plan runs only once, even if its handler fails. It is repeated only if the database has failed.
+    accounts_.shared(name) = hasRun ? Json() : plan;
+    if (!hasRun) later_(kRetrySeconds, [this, name] { runWhenDue(name); });
+}

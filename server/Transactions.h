@@ -1,0 +1,43 @@
+#pragma once
+// Runs handlers as transactions: either all changes of a handler are saved, or none. Messages that a handler sends leave
+// after its changes are saved.
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "server/LocalServer.h"
+
+class Accounts;
+class Undo;
+
+class Transactions {
+public:
+    Transactions(LocalServer& server, Accounts& accounts, decltype(ServerOptions::later) later,
+                 decltype(ServerOptions::log) log)
+        : server_(server), accounts_(accounts), later_(std::move(later)), log_(std::move(log)) {}
+
+    // Returns false if the handler throws or if its changes can't be saved. Then its changes are undone. If the handler
+    // runs another one in the same way, the changes of both are saved when the first has finished.
+    bool run(Call& call, const std::string& name, const std::function<void()>& handler);
+    bool isRunning() const { return depth_ > 0; }
+    // Sends a message after the running transaction. If its changes are undone, the message is dropped.
+    void sendAfterwards(std::function<void()> send) { unsent_.push_back(std::move(send)); }
+
+    void markChanged(const std::string& accid);  // call this before you change an account
+    bool commit();                               // saves what was changed without a handler
+
+    bool hasDatabaseFailed = false;  // whether the last transaction failed because of the database
+
+private:
+    void completeChanges(Call& call, const Undo& undo);
+    void scheduleCheckpoint();
+
+    LocalServer& server_;
+    Accounts& accounts_;
+    decltype(ServerOptions::later) later_;
+    decltype(ServerOptions::log) log_;
+    int depth_ = 0;  // nested calls of `run`
+    std::vector<std::function<void()>> unsent_;
+    bool checkpointScheduled_ = false;
+};
