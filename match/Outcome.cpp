@@ -36,8 +36,7 @@ std::vector<const Snake*> Field::ranking(const World& shown) const {
     };
     std::vector<const Snake*> snakes;
     for (const Snake& snake : shown.snakes()) {
-        if (snake.id != kNobody && isRanked(snake) && (!challenge_ || challenge_->isCompetitor(snake)))
-            snakes.push_back(&snake);
+        if (isRanked(snake) && (!challenge_ || challenge_->isCompetitor(snake))) snakes.push_back(&snake);
     }
     std::stable_sort(snakes.begin(), snakes.end(), [&](const Snake* a, const Snake* b) {
         const double scoreA = scoreOf(*a), scoreB = scoreOf(*b);

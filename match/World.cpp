@@ -160,13 +160,11 @@ void World::buildWall(const std::vector<Vec2>& points) {
 // --- Snakes
 
 Snake& World::add(std::string name, int skin) {
-    auto slot = std::find_if(snakes_.begin(), snakes_.end(), [](const Snake& s) { return s.id == kNobody; });
-    if (slot == snakes_.end()) slot = snakes_.emplace(snakes_.end());
-    *slot = {};
-    slot->id = int(slot - snakes_.begin());
-    slot->name = std::move(name);
-    slot->skin = skin;
-    return *slot;
+    Snake& snake = snakes_.emplace_back();
+    snake.id = int(snakes_.size()) - 1;
+    snake.name = std::move(name);
+    snake.skin = skin;
+    return snake;
 }
 
 // Coils the body up around `middle`. The coil unwinds as the head moves away.

@@ -22,10 +22,15 @@ enum : int {
     vipWeek = 20,
     vipMonth = 21,
     vipForever = 22,
+    dragonCoin = 50,  // for the wheel of the themed skins
+    familyCoin = 64,
+    defaultFrame = 41000,
     reviveCard = 45001,
     ticket = 45002,
     bugle = 45011,
     vipDay = 45012,
+    stepStone = 45023,
+    awakeningStone = 45024,
     timedReviveCard = 45047
 };
 }

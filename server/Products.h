@@ -16,6 +16,9 @@ struct Product {
     int id = 0;
     std::string name;
     int price = 0;  // yuan
+    // The price of the same goods as a subscription, or 0. If the phone can't sell subscriptions, it sells this product
+    // for that price.
+    int subscriptionPrice = 0;
     std::function<void(Call&)> give;
     // Returns why this player can't buy the product now, or "". May be empty.
     std::function<std::string(Call&)> refusalReason;

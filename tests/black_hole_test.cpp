@@ -76,7 +76,7 @@ TEST_F(BlackHole, LobbyShowsTheCurrentSeason) {
 
 TEST_F(BlackHole, OpensAMatchThatWasCreatedDespiteACancel) {
     playAll({"tap DevourPanel/btn_start", "wait 1", "tap btn_cancel", "wait 0.5", "expect no DevourRoomInfoPanel"});
-    EXPECT_EQ(PD::user.matchstate, 1);
+    EXPECT_EQ(PD::user.matchstate, PD::MatchState::idle);
     tell(Messages::CreateRoom, room());
     driver.wait(0.2);
     EXPECT_EQ(house.state(), "skip");
@@ -134,7 +134,7 @@ TEST_F(BlackHole, OtherLobbiesStopWaitingAfterACancelOrALostSearch) {
             }
             EXPECT_FALSE(driver.shown(lobby + "/matching"));
             EXPECT_TRUE(driver.shown(lobby + "/btn_start"));
-            EXPECT_EQ(PD::user.matchstate, 1);
+            EXPECT_EQ(PD::user.matchstate, PD::MatchState::idle);
             tap(lobby + "/btn_close");
             driver.wait(0.5);
         }

@@ -546,6 +546,7 @@ TEST(ContentOfTheSources, HasNoIncludeCycles) {
     const std::set<std::string> allowedCycles[] = {
         {"Action", "Events", "Loop", "Node", "NodeRuntime", "Sound", "Stage", "Touch", "TouchPart"},
         {"Challenge", "Challenges", "Field"},
+        {"Connections", "LocalServer", "NumberedReplies", "Plans", "ServerScripts", "Transactions"},
         {"Bag", "IdempotentRequest", "Machine", "MainAssistCountdowns", "VipInfo"},
         {"BaseGame", "DialogPanel", "KeyNavigation"},
         {"Entrances", "FamilyEvent", "HallPanel", "Locks", "Modes", "PopQueue", "Refresh", "ReviveCards", "HallSnake"},

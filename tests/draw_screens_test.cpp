@@ -52,9 +52,7 @@ TEST_F(DrawScreens, CreditsADrawAfterItsScreenHasClosed) {
 }
 
 TEST_F(DrawScreens, ShowsThePrizeOverTheHallIfTheScreenClosesEarly) {
-    for (auto [panel, button] : {std::tuple{"LuckyXunbaoPanel", "btn_buy_1"},
-                                 {"XunbaoPanel", "Button_chou"},
-                                 {"XunbaoPanel", "Button_chou"}}) {
+    for (auto [panel, button] : {std::tuple{"LuckyXunbaoPanel", "btn_buy_1"}, {"XunbaoPanel", "Button_chou"}}) {
         BaseGame* screen = Panels::open(panel);
         driver.wait(1.5);
         tap(button);

@@ -1,5 +1,6 @@
 // Tests families on the server, and then in the game with the same server.
 #include "src/features/family/Family.h"
+#include "server/Goods.h"
 
 #include <algorithm>
 #include <set>
@@ -26,7 +27,6 @@ namespace {
 constexpr int64_t kHour = 3600'000;
 constexpr const char *kLeaderId = "100001", *kGuestId = "100002";
 constexpr int kDeputy = FM::Position::DEPUTY, kElder = FM::Position::ELDER, kMember = FM::Position::MEMBER;
-constexpr int kFamilyCoin = 64;  // an item
 enum Dot {
     familyDot = RedMgr::ID_100301,
     applicationsDot = RedMgr::ID_100303,
@@ -322,6 +322,56 @@ TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
     EXPECT_GT(joinedResidents(), 0u) << "no resident has followed the invitations";
 }
 
+TEST_F(FamilyServer, ResidentsStayInTheirFamilyIfAnotherRefusesThem) {
+    const std::string id = createFamily(false);
+    std::vector<std::function<void()>> delayedCalls;
+    server.options().later = [&](double, std::function<void()> fn) { delayedCalls.push_back(std::move(fn)); };
+    const auto inviteAll = [&] {
+        for (Resident who{1}; who.number <= kResidents; ++who.number)
+            server.scheduleResident(who.accid(), 1, "#" + std::to_string(FAMILY_JOIN),
+                                    {{"familyIndex", id}, {"invited", true}});
+        for (const auto& fn : std::exchange(delayedCalls, {})) fn();
+    };
+    // Returns the family of each resident. Each family must list its members.
+    const auto families = [&] {
+        std::vector<std::string> ids;
+        for (Resident who{1}; who.number <= kResidents; ++who.number) {
+            ids.push_back(familyOf(who.accid()));
+            EXPECT_TRUE(ids.back().empty() || readFamily(server, ids.back())["members"].has(who.accid()))
+                << who.accid();
+        }
+        return ids;
+    };
+    const std::vector<std::string> before = families();
+    server.shared("family " + id).set("dressLv", 1'000'000);
+    inviteAll();
+    EXPECT_EQ(families(), before);
+
+    server.shared("family " + id).set("dressLv", 0);
+    inviteAll();  // more residents than the family has room for
+    const std::vector<std::string> after = families();
+    EXPECT_GT(std::ranges::count(after, id), 1);
+    for (size_t i = 0; i < after.size(); ++i) EXPECT_TRUE(!after[i].empty() || before[i].empty()) << i + 1;
+}
+
+TEST_F(FamilyServer, FastApplicationSkipsAFamilyWithTooManyRequests) {
+    server.options().later = [](double, const std::function<void()>&) {};  // no resident answers
+    const std::string id = createFamily(true);
+    addScore(server.account(kLeaderId), "activity", 1'000'000, now);  // the first family that the server tries
+    Json& requests = server.shared("family " + id).ensure("requests");
+    for (int i = 1; i <= 100; ++i) requests.push({{"id", i}, {"accid", "applicant" + std::to_string(i)}});
+    EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "这个家族还有很多申请没看，晚点再来吧");
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
+}
+
+TEST_F(FamilyServer, InviteListAcceptsAnyPage) {
+    createFamily(false);
+    for (const char* page : {"9223372036854775807", "-9223372036854775808"}) {
+        const Json body{{"batchNo", page}};
+        EXPECT_TRUE(ask(leader, RAW_BIZ_REQ, {{"biz", "family_invite_list"}, {"body", body.dump()}}).exists()) << page;
+    }
+}
+
 TEST_F(FamilyServer, ShowsPositionsOnlyInTheFamilysChat) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
@@ -606,12 +656,12 @@ TEST_F(FamilyServer, CountsMatchesForFamilyTasks) {
     EXPECT_EQ(tasks(2), "1 2500 3, 1 1 1");
     EXPECT_EQ(tasks(3), "1 1 2500 3, 1 1 1 1");
     EXPECT_TRUE(hasRedDot(kLeaderId, tasksDot));
-    const int64_t goldBefore = gold(), coinsBefore = itemCount(kFamilyCoin);
+    const int64_t goldBefore = gold(), coinsBefore = itemCount(ItemId::familyCoin);
     EXPECT_EQ(refusal(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "");
     EXPECT_EQ(refusal(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "奖励已领取");
     const Goods reward = Economy::goods("family.task.day");
     EXPECT_EQ(gold(), goldBefore + reward.gold);
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + reward.props[0].num);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + reward.props[0].num);
     EXPECT_FALSE(hasRedDot(kLeaderId, tasksDot));
     now += 24 * kHour;
     EXPECT_EQ(tasks(1), "0 0 0, 1 1 1");
@@ -662,14 +712,14 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
     };
     server.account(kLeaderId).ensure("familyEvent").set("score", 119);
     EXPECT_EQ(milestoneStates(), "1 1 0 0 0, 1 0 0 0 0");
-    const int64_t goldBefore = gold(), coinsBefore = itemCount(kFamilyCoin);
+    const int64_t goldBefore = gold(), coinsBefore = itemCount(ItemId::familyCoin);
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", 2}, {"type", 1}}), "");
     EXPECT_EQ(milestoneStates(), "1 2 0 0 0, 1 0 0 0 0");
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", -1}}), "");
     EXPECT_EQ(milestoneStates(), "2 2 0 0 0, 2 0 0 0 0");
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", -1}}), "无可领取的奖励");
     EXPECT_EQ(gold(), goldBefore + 300 + 500 + 200);
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + 20 + 30);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + 20 + 30);
 
     const Json rankRewards = ask(leader, FAMILY_RANK_REWARD_CONF, {{"type", 1}})["list"];
     EXPECT_EQ(column(rankRewards, "to") + ", " + column(rankRewards, "from"), "1 2 3 4 11 51, 1 2 3 10 50 100");
@@ -701,8 +751,8 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
 
 TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
     Json& account = server.account(kLeaderId);
-    reward(account, now, {.props = {{kFamilyCoin, 100'000}}});
-    const int64_t coinsBefore = propCount(account, kFamilyCoin);
+    reward(account, now, {.props = {{ItemId::familyCoin, 100'000}}});
+    const int64_t coinsBefore = propCount(account, ItemId::familyCoin);
     const Json shop = ask(leader, ITEM_SHOP_LIST, {{"shopType", 1}});
     // The one with the largest discount.
     const Json offer = *std::ranges::min_element(shop["commodities"], {},
@@ -714,7 +764,7 @@ TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
     for (int i = 0; i <= offer["total"].integer(); ++i) bought += ask(leader, ITEM_SHOP_BUY, order).exists();
     EXPECT_EQ(itemCount(item), countBefore + bought * offer["items"][0]["itemNum"].integer());
     EXPECT_EQ(bought, offer["total"].integer());
-    EXPECT_EQ(propCount(server.account(kLeaderId), kFamilyCoin),
+    EXPECT_EQ(propCount(server.account(kLeaderId), ItemId::familyCoin),
               coinsBefore - bought * offer["discountCost"][0]["itemNum"].integer());
     EXPECT_FALSE(ask(leader, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
 }
@@ -729,10 +779,10 @@ TEST_F(FamilyServer, PaysTheAdRewardBeforeAndAfterTheClaim) {
     ASSERT_EQ(task()["status"], 2);
     const auto coinsOf = [](const char* reward) { return Economy::goods(reward).props[0].num; };
     const int64_t both = coinsOf("family.task.day") + coinsOf("family.advert.day"),
-                  taskExp = Economy::amount("family.work.task"), coinsBefore = itemCount(kFamilyCoin),
+                  taskExp = Economy::amount("family.work.task"), coinsBefore = itemCount(ItemId::familyCoin),
                   expBefore = familyExp();
     const Json reply = ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 1}})["tasks"];
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + both);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + both);
     EXPECT_EQ(familyExp(), expBefore + taskExp);
     EXPECT_EQ(reply["advertisementRewards"].size(), 3u);
     EXPECT_EQ(task()["status"], 3);
@@ -746,7 +796,7 @@ TEST_F(FamilyServer, PaysTheAdRewardBeforeAndAfterTheClaim) {
         EXPECT_TRUE(ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", recvType}}).exists());
         EXPECT_FALSE(ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", recvType}}).exists());
     }
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + 2 * both);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + 2 * both);
     EXPECT_EQ(familyExp(), expBefore + 2 * taskExp);  // each task once
     playMatch(kLeaderId, 500, 1);
     EXPECT_EQ(familyExp(), expBefore + 2 * taskExp + Economy::amount("family.work.match"));

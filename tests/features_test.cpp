@@ -534,6 +534,13 @@ TEST_F(Features, EachOrderIsDeliveredOnce) {
     EXPECT_EQ(wallet("diamonds"), before + 120 * 60);
 }
 
+TEST_F(Features, OrderCantChangeThePriceOfItsProduct) {
+    const Json packs = ask("shopList")["data"]["list"];
+    const Json &smallest = packs[0], &largest = packs[int(packs.size()) - 1];
+    ask("pay", {{"productId", smallest["id"]}, {"name", "钻石"}, {"price", largest["price"]}, {"orderId", "forged"}});
+    EXPECT_EQ(account()["recharge"]["total"].integer(), smallest["price"].integer());
+}
+
 TEST_F(Features, UniqueProductsCantBeBoughtTwice) {
     constexpr int kFirst = 201, kNewcomer = 211, kSkinPack = 212, kOneYuan = 231, kKingPass = 251;
     for (int product : {kFirst, kNewcomer, kSkinPack, kOneYuan, kKingPass}) {

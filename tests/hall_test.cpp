@@ -393,7 +393,7 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
     struct Case {
         const char* description;
         bool newPlayer = false;
-        int room = 0, mode = 1, match = 1, played = 0, guide = 0;
+        int room = 0, mode = 1, match = PD::MatchState::idle, played = 0, guide = 0;
         int pendingGuide = 0;  // the feature whose guide hasn't been shown yet
         const char *state = "hall", *window = "";
         int modeAfterwards = 0;
@@ -414,7 +414,7 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
          .modeAfterwards = fightMode_devour},
         {.description = "the black hole", .room = 5, .mode = 5, .state = "skip", .modeAfterwards = fightMode_devour},
         {.description = "matching",
-         .match = 2,
+         .match = PD::MatchState::matching,
          .played = fightMode_dj,
          .window = "GroupPanel",
          .modeAfterwards = fightMode_dj},
@@ -452,7 +452,7 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
         if (c.pendingGuide) PD::setFuncState(c.pendingGuide, State::End, {.notify = 0});
         PD::user.newPlayer = false;
         PD::user.roomId = PD::enterSurverGuideState = 0;
-        PD::user.matchstate = 1;
+        PD::user.matchstate = PD::MatchState::idle;
         PM.fightMode = fightMode_no;
     }
 }
@@ -493,7 +493,7 @@ TEST_F(HallTest, RepeatsAMeleeMatchInANewRoom) {
 
 TEST_F(HallTest, ReturnsToARunningMatchFromAnOpenLobby) {
     Panels::open("DevourPanel");
-    PD::user.matchstate = 2;
+    PD::user.matchstate = PD::MatchState::matching;
     AM::realNameCallBack();  // the lobby continues the search by itself
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("GroupPanel"));

@@ -133,8 +133,8 @@ TEST_F(Match, PausesWhileAskingWhetherToLeave) {
 TEST_F(Match, ShowsTheRuleOfEachMode) {
     for (const auto& [mode, variant, picture] : {std::tuple{fightMode_dj, 0, "imgbg"},
                                                  {fightMode_melee, 0, "imgbg_6"},
-                                                 {fightMode_baping, 1, "imgbg_8"},
-                                                 {fightMode_baping, 2, "imgbg_pipe"}}) {
+                                                 {fightMode_baping, BapingMode::domination, "imgbg_8"},
+                                                 {fightMode_baping, BapingMode::pipe, "imgbg_pipe"}}) {
         PM.baping_mode = variant;
         enter(mode);
         for (const std::string other : {"imgbg", "imgbg_6", "imgbg_8", "imgbg_pipe"})
@@ -531,11 +531,11 @@ TEST_F(Match, RefusedMeleeCanBeStartedAgain) {
 TEST_F(Match, UsesExpiringReviveCardsFirst) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    static constexpr int kTimedReviveCard = 45047;
     change([](Json& account) {
         account.ensure("bag").set(std::to_string(TM::ID_REVIVECARD), 1);
-        account.set("timedItems",
-                    Json::list({Json{{"id", kTimedReviveCard}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
+        account.set(
+            "timedItems",
+            Json::list({Json{{"id", TM::ID_TIMED_REVIVECARD}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
     });
     BD::rquestBackPackData();
     driver.wait(0.5);

@@ -420,7 +420,7 @@ TEST_F(TeamPlay, MatchingStopsWhenTheTeamChanges) {
     playAll({"tap GroupPanel/btn_start", "wait 1", "tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_ok",
              "wait 12"});
     EXPECT_EQ(house.state(), "hall");
-    EXPECT_EQ(PD::user.matchstate, 1);
+    EXPECT_EQ(PD::user.matchstate, PD::MatchState::idle);
     EXPECT_EQ(lastReceived(Messages::CreateRoom), Json());
 }
 

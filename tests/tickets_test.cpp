@@ -98,6 +98,16 @@ TEST_F(TicketDraws, CreditsAPrizeAfterThePageHasClosed) {
     EXPECT_EQ(PD::user.coin, gold + 500);
 }
 
+TEST_F(TicketDraws, ShowsThePrizeOverTheHallIfThePageClosesEarly) {
+    BaseGame* centre = Panels::open("ActCenterPanel", {{"selType", kMatchDraw}});
+    driver.wait(2);
+    tap("btn_draw");
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("rewardPanel3"));  // the wheel is still turning
+    centre->close();
+    EXPECT_TRUE(driver.waitFor("rewardPanel3", 2));
+}
+
 TEST_F(TicketDraws, LimitsExchangesByTicketsAndCount) {
     give(kDiamondTicket, 25);
     open(kMatchDraw);

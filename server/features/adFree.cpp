@@ -21,14 +21,15 @@ constexpr int64_t kGraceSeconds = 7 * kLastDaySeconds;
 struct Pack {
     Pack(const char* title, const Json& row, bool isSubscription)
         : name(title),
-          price(int(row[isSubscription ? "renewed" : "price"].integer())),
+          subscriptionPrice(int(row["renewed"].integer())),
+          price(isSubscription ? subscriptionPrice : int(row["price"].integer())),
           oldPrice(int(row["before"].integer())),
           chest(int(row["chest"].integer())),
           goods(goodsIn(row["goods"].text())),
           isSubscription(isSubscription) {}
     const char* name;
-    int price, oldPrice;  // yuan
-    int chest;            // an item that is sent by mail; 0: none
+    int subscriptionPrice, price, oldPrice;  // yuan
+    int chest;                               // an item that is sent by mail; 0: none
     Goods goods;
     bool isSubscription;
 };
@@ -148,6 +149,7 @@ Feature adFree("adFree", [](Handlers& on) {
         sell({.id = id,
               .name = pack.name,
               .price = pack.price,
+              .subscriptionPrice = pack.subscriptionPrice,
               .give = [&pack, id](Call& call) { give(call, pack, id); },
               .refusalReason = refuse});
         ++id;

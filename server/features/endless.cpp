@@ -11,7 +11,6 @@
 namespace {
 constexpr const char* kMode = "endless";
 constexpr int kNothingToClaim = 1;  // error code
-constexpr int kFamilyCoin = 64;
 // The factor for the reward of a match after an ad, and the number of paid revivals
 constexpr int kAdFactor = 2, kMaxRevivals = 3;
 // A new player's first match is guided. In the next ones, up to this number, the snake is protected at the start.
@@ -50,7 +49,7 @@ int64_t familyCoins(Call& call) {
 }
 
 // Returns family coins as the game reads them, such as "64:20".
-std::string familyPrize(int64_t coins) { return std::to_string(kFamilyCoin) + ":" + std::to_string(coins); }
+std::string familyPrize(int64_t coins) { return std::to_string(ItemId::familyCoin) + ":" + std::to_string(coins); }
 
 Json start(Call& call) {
     SoloMatches::begin(call, kMode);
@@ -99,7 +98,7 @@ Json settle(Call& call) {
     Json& endless = call.account.ensure("endless");
     const int64_t gold = payment.gold, diamonds = payment.diamonds, played = endless["played"].integer() + 1;
     const int64_t coins = result.counts ? familyCoins(call) : 0;
-    payment.props.push_back({kFamilyCoin, coins});
+    payment.props.push_back({ItemId::familyCoin, coins});
     reward(call, payment);
     countMatch(call, result);
     endless.set("played", played);
@@ -139,8 +138,8 @@ Json grantAdReward(Call& call, const Json& match) {
     // The family coins were already paid, but the game shows everything that the match has brought.
     return {{"diamonds", totalDiamonds},
             {"nggold", totalGold},
-            {"familyRewards", {{"prop", kFamilyCoin}}},
-            {"familyProps", Json::list({{{"id", kFamilyCoin}, {"userNum", match["familyCoins"]}}})}};
+            {"familyRewards", {{"prop", ItemId::familyCoin}}},
+            {"familyProps", Json::list({{{"id", ItemId::familyCoin}, {"userNum", match["familyCoins"]}}})}};
 }
 
 Feature endless("endless", [](Handlers& on) {

@@ -339,7 +339,8 @@ Json settings(Call&) {
     const Goods gift = Economy::goods("family.firstJoin");
     Json shops = Json::list();
     for (const Json& shop : table("families")["shops"])
-        shops.push({{"tagName", shop["name"]}, {"shopType", shop["type"]}, {"coinTypes", Json::list({64})}});
+        shops.push(
+            {{"tagName", shop["name"]}, {"shopType", shop["type"]}, {"coinTypes", Json::list({ItemId::familyCoin})}});
     return {{"familyConfig",
              {{"createCost", messageItems({.diamonds = Economy::amount("family.found")})},
               {"nameLimit", kFamilyNameLength},

@@ -61,12 +61,16 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
+// Returns whether a family has room for the caller, or for another application, and asks for no higher dress level.
+bool hasPlaceFor(const Call& call, const Json& family) {
+    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
+           (!family["isAgree"].flag() || family["requests"].size() < kMaxRequests);
+}
+
 // Fast applications go only to families that review requests, so that the player can still choose.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
-    return family["isAgree"].flag() && !isFull(family) &&
-           family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
-           !call.account["family"]["applied"].contains(id);
+    return family["isAgree"].flag() && hasPlaceFor(call, family) && !call.account["family"]["applied"].contains(id);
 }
 
 Json list(Call& call) {
@@ -138,17 +142,19 @@ bool wouldJoin(Call& call, const Resident& who) {
                           positionOf(readFamily(call.server, id), who.accid()) == member);
 }
 
-// An invited resident first leaves the old family.
-void leaveForAnother(Call& call) {
+// Lets an invited resident leave the old family, unless the new one would refuse the application (`apply`).
+void leaveForAnother(Call& call, const std::string& newFamily) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
+    if (familyIdOf(call.account) == newFamily || !isFamily(call.server, newFamily)) return;
+    if (!hasPlaceFor(call, readFamily(call.server, newFamily))) return;
     leaveFamily(call, call.accid, false);
     call.account.ensure("family").set("nextJoin", 0);
 }
 
 Json join(Call& call) {
     const std::string id = call.params["familyIndex"].text();
-    if (call.params["invited"].flag()) leaveForAnother(call);
+    if (call.params["invited"].flag()) leaveForAnother(call, id);
     return {{"status", apply(call, id)}, {"familyIndex", id}};
 }
 
@@ -210,7 +216,7 @@ Json& invitedToday(Call& call) {
 // row of the one before, so that nobody is skipped if a player goes offline in the meantime. The game drops the
 // duplicate.
 Json guests(Call& call, const Json& request) {
-    const int64_t page = request["batchNo"].text().empty() ? 0 : request["batchNo"].integer();
+    const int64_t page = std::clamp<int64_t>(request["batchNo"].integer(), 0, kGuestPages);
     std::vector<std::string> candidates;
     for (const std::string& accid : call.server.connectedPlayers())
         if (accid != call.accid && familyIdOf(call.server.readAccount(accid)).empty()) candidates.push_back(accid);
@@ -222,7 +228,7 @@ Json guests(Call& call, const Json& request) {
                 candidates.push_back(who.accid());
     const Json invited = invitedToday(call);
     Json users = Json::list();
-    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuestsPerPage;
+    const size_t from = size_t(page) * kGuestsPerPage;
     for (size_t i = from ? from - 1 : 0; i < std::min(candidates.size(), from + kGuestsPerPage); ++i) {
         const Json card = cardOf(call.server, candidates[i]);
         users.push({{"accid", candidates[i]},
@@ -315,7 +321,7 @@ void joinAsResident(Call& call) {
     const std::string id = playersFamily(call);
     if (id.empty()) return invitePlayer(call);
     if (familyIdOf(call.account) == id) return;
-    leaveForAnother(call);
+    leaveForAnother(call, id);
     try {
         apply(call, id);
     } catch (const Refusal&) {  // the resident tries again later

@@ -207,6 +207,8 @@ std::string applyReport(Call& call) {
         best = std::max(best, grade.integer());
         worst = std::min(worst, grade.integer());
     }
+    constexpr const char* kImplausible = "这桌菜对不上，请重新进入";
+    if (site.size() != kPlates || worst < kHighBox || best > dishes) return kImplausible;
     // Limits how fast better dishes appear. Each of them uses up some seconds, from a few before the last report on.
     // `risesTaken` is the moment up to which the time is used up, so that more reports don't allow more dishes.
     const int64_t bestKnown = std::max(level, farm["bestDish"].integer());
@@ -214,8 +216,7 @@ std::string applyReport(Call& call) {
     if (usedUntil > reportTime) usedUntil = 0;  // the clock has been set back
     usedUntil = std::max(usedUntil, lastSeen - kNewDishesAtOnce * kSecondsPerNewDish);
     usedUntil += std::max<int64_t>(0, best - bestKnown) * kSecondsPerNewDish;
-    if (site.size() != kPlates || worst < kHighBox || best > dishes || (best > bestKnown && usedUntil > reportTime))
-        return "这桌菜对不上，请重新进入";
+    if (best > bestKnown && usedUntil > reportTime) return kImplausible;
     if (best > bestKnown) farm.set("bestDish", best).set("risesTaken", usedUntil);
     const Json& dish = dishRow(best);
     const int64_t earned = Whole::clampedProduct(kPlates * kSpeedUpFactor * dish["getCoinSpeed"].integer(),

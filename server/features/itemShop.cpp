@@ -9,7 +9,7 @@
 
 namespace {
 enum State { onSale = 1, soldOut, alreadyOwned };
-constexpr int kFamilyCoin = 64, kDaily = 1, kDot = 100304;  // item, shop and red dot, as the game numbers them
+constexpr int kDaily = 1, kDot = 100304;  // shop and red dot, as the game numbers them
 
 Period periodOf(int64_t shop) { return shop == kDaily ? Period::day : Period::month; }
 
@@ -56,7 +56,7 @@ Json list(Call& call) {
                         {"itemNum", goods["num"].integer(1)},
                         {"debrisNeed", piecesNeeded(goods["id"].integer())}};
         auto coins = [](int64_t num) {
-            return Json::list({{{"itemId", kFamilyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}});
+            return Json::list({{{"itemId", ItemId::familyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}});
         };
         commodities.push({{"index", commodities.size() + 1},
                           {"uniqueId", std::to_string(type) + "_" + keyOf(goods)},
@@ -88,7 +88,7 @@ Json buy(Call& call) {
     const std::string key = keyOf(goods);
     if (isOwned(call, goods) || (goods.has("limit") && purchases[key].integer() >= goods["limit"].integer()))
         throw Refusal{"已达上限"};
-    if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty())
+    if (std::string why = charge(call.account, {.props = {{ItemId::familyCoin, priceOf(goods)}}}); !why.empty())
         throw Refusal{why};
     purchases.addTo(key, 1);
     const Goods won = contentOf(goods);

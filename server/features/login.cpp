@@ -1,6 +1,7 @@
 // Answers the requests of a starting game: the account, the switches and the settings of matches. Also checks
 // identities.
 
+#include "match/Mode.h"
 #include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/Dress.h"
@@ -17,7 +18,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // kAvatars: avatars that everybody has
+constexpr int kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // kAvatars: avatars that everybody has
 const Goods kIdentityReward = Economy::goods("identity");
 
 void fillNewPlayer(Json& account) {
@@ -28,7 +29,7 @@ void fillNewPlayer(Json& account) {
                 {{"nickname", sanitizeName("小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size())))},
                  {"figure_url", "{host}/avatar/" + std::to_string(hash % kAvatars) + ".png"},
                  {"figure_url_time", -1},
-                 {"picFrameId", kPicFrame},
+                 {"picFrameId", ItemId::defaultFrame},
                  {"picFrameTime", -1},
                  {"sex", 0},  // not known yet, like the location
                  {"age", 18},
@@ -54,7 +55,8 @@ void fillNewPlayer(Json& account) {
 // Returns how many the player has of some items.
 Json itemCountsOf(const Json& account) {
     Json packet = Json::list();
-    for (int id : {int(ItemId::reviveCard), int(ItemId::ticket), int(ItemId::bugle), 45023, 45024})
+    for (int id : {int(ItemId::reviveCard), int(ItemId::ticket), int(ItemId::bugle), int(ItemId::stepStone),
+                   int(ItemId::awakeningStone)})
         packet.push({{"id", id}, {"num", propCount(account, id)}});
     return packet;
 }
@@ -150,8 +152,9 @@ Json switches(const Call& call) {
 // Sets the number of computer snakes in each mode. The other settings are empty, so the arena uses its own.
 Json aiConfig(Call& call) {
     Json maps = Json::list();
-    for (auto [mode, snakes] : {std::pair{3, 29}, {4, 19}, {6, 24}, {8, 24}})
-        maps.push({{"id", mode}, {"aiNum", snakes}});
+    for (auto [mode, snakes] :
+         {std::pair{arena::endless, 29}, {arena::survival, 19}, {arena::melee, 24}, {arena::domination, 24}})
+        maps.push({{"id", int(mode)}, {"aiNum", snakes}});
     return ok({{"aiData_dj_old", Json::list({{{"id", 1}, {"level", 1}}})},
                {"deathEnergyChange", Json::list()},
                {"djConfig", Json::list()},

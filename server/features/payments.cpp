@@ -80,13 +80,10 @@ void sellPacks() {
     }
 }
 
-// Returns what an order cost. Where the phone can't sell subscriptions, it sells the same pack as a single purchase,
-// for the subscription's price. The order has that price.
+// Returns what an order cost. The price in the order only tells which of the product's prices the player has paid.
 int priceOf(const Json& order, const Product& product) {
-    const auto matchesOrder = [&order](const auto& entry) {
-        return entry.second.name == order["name"].text() && entry.second.price == order["price"].integer();
-    };
-    return std::ranges::any_of(catalogue().products, matchesOrder) ? int(order["price"].integer()) : product.price;
+    const bool paidAsSubscription = product.subscriptionPrice && order["price"].integer() == product.subscriptionPrice;
+    return paidAsSubscription ? product.subscriptionPrice : product.price;
 }
 
 // Records a payment and hands out the product. The phone may report an order several times, but it counts only once.

@@ -513,27 +513,32 @@ Json claim(Call& call) {
 
 // --- The boards. Each kind has one for the week and one for all time. The best pairs of a week get gifts.
 
-// The server keeps a ranked list for each board. A pair is listed under the smaller id. The value is the closeness
-// times kPackFactor, plus the position in that player's `relations`. Pairs that residents have from the start have the
-// position kInitialPair.
-constexpr int64_t kPackFactor = 16, kInitialPair = kPackFactor - 1, kMaxCloseness = INT64_MAX / kPackFactor - 1;
+// A pair on a board. It is listed under the smaller id.
+struct ListedPair {
+    static constexpr int64_t kPositions = 16, kInitial = kPositions - 1, kMaxCloseness = INT64_MAX / kPositions - 1;
+
+    int64_t closeness = 0;
+    int64_t position = 0;  // in that player's `relations`; kInitial: a pair that residents have from the start
+
+    // Ranked lists have room for one number, which holds both fields.
+    int64_t toNumber() const { return std::clamp<int64_t>(closeness, 0, kMaxCloseness) * kPositions + position; }
+    static ListedPair from(int64_t number) { return {number / kPositions, number % kPositions}; }
+};
 
 std::string listNameOf(int64_t kind, Period period, int64_t week) {
     return "relations " + std::to_string(kind) + (period == Period::week ? " " + std::to_string(week) : "");
-}
-int64_t packedValue(int64_t value, int64_t position) {
-    return std::clamp<int64_t>(value, 0, kMaxCloseness) * kPackFactor + position;
 }
 
 void enterPairs(const Json& account, const EnterList& enter) {
     int64_t nextPosition = 0;
     for (const auto& [other, pair] : account["relations"].members()) {
         const int64_t position = nextPosition++, kind = pair["kind"].integer();
-        if (other < account["accid"].text() || position >= kInitialPair) continue;
+        if (other < account["accid"].text() || position >= ListedPair::kInitial) continue;
         if (const int64_t value = pair["value"].integer(); value > 0)
-            enter(listNameOf(kind, Period::all, 0), packedValue(value, position));
+            enter(listNameOf(kind, Period::all, 0), ListedPair{value, position}.toNumber());
         if (const Json& week = pair["week"]; week[1].integer() > 0)
-            enter(listNameOf(kind, Period::week, week[0].integer()), packedValue(week[1].integer(), position));
+            enter(listNameOf(kind, Period::week, week[0].integer()),
+                  ListedPair{week[1].integer(), position}.toNumber());
     }
 }
 
@@ -547,7 +552,7 @@ Standings pairsOnBoard(LocalServer& server, int kind, Period period, int64_t at)
             if (const int64_t value =
                     initialCloseness(scores[size_t(who.number) - 1], scores[size_t(other.number) - 1]);
                 value > 0)
-                residents.push_back({who.accid(), packedValue(value, kInitialPair)});
+                residents.push_back({who.accid(), ListedPair{value, ListedPair::kInitial}.toNumber()});
     return {server, listNameOf(kind, period, periodAt(Period::week, at)), std::move(residents)};
 }
 
@@ -556,11 +561,11 @@ struct Row {
     std::string one, other;
 };
 Row rowOf(LocalServer& server, int kind, const Standing& standing) {
-    const auto& [accid, value] = standing;
-    const int64_t position = value % kPackFactor;
-    return {value / kPackFactor, accid,
-            position == kInitialPair ? initialPartner(Resident::byId(accid), kind).accid()
-                                     : server.readAccount(accid)["relations"].members()[size_t(position)].first};
+    const std::string& accid = standing.accid;
+    const ListedPair pair = ListedPair::from(standing.value);
+    if (pair.position == ListedPair::kInitial)
+        return {pair.closeness, accid, initialPartner(Resident::byId(accid), kind).accid()};
+    return {pair.closeness, accid, server.readAccount(accid)["relations"].members()[size_t(pair.position)].first};
 }
 
 // Returns the goods for a place on a week's board, or "". Some places get other goods each week.

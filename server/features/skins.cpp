@@ -9,6 +9,7 @@
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
+#include "server/Products.h"
 #include "server/Tables.h"
 
 namespace {
@@ -125,10 +126,9 @@ Feature skins("skins", [](Handlers& on) {
 
 namespace Skins {
 Json presentNewSkin(Json won) {
-    constexpr int kStage = 2;
     for (const Json& prop : won["prop"])
         if (kindOf(int(prop["id"].integer())) == snake && prop["changeId"].integer() == 0)
-            return won.set("style", kStage);
+            return won.set("style", kPresentSkinStyle);
     return won;
 }
 

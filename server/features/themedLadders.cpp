@@ -25,8 +25,8 @@ constexpr Ladder kLadders[] = {
 const Json& rules() { return Economy::at("themedLadders"); }
 // Sends rewards by mail. Replaces the coins of the themed wheel with gold, because the wheel has ended, too.
 void sendRewards(Call& call, const char* event, const Goods& goods) {
-    constexpr int kCoin = 50;
-    sendUnclaimed(call, event, withCoinsAsGold(goods, {{kCoin, Economy::amount("themedWheel.goldForCoin")}}));
+    sendUnclaimed(call, event,
+                  withCoinsAsGold(goods, {{ItemId::dragonCoin, Economy::amount("themedWheel.goldForCoin")}}));
 }
 Json dots(Call& call);
 void settle(Call& call, const Json& record);

@@ -14,7 +14,6 @@
 namespace {
 constexpr int kNotFound = 404, kNotOwned = 403, kTop = 1, kTooFew = 2;
 constexpr int kStepsPerForm = 6;
-constexpr int kStepStone = 45023, kAwakeningStone = 45024;
 constexpr int kEventSkin = 515;  // its pieces are won in the themed skins' events, those of others in the season pass
 constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // sources of pieces, as the game numbers them
 
@@ -52,7 +51,7 @@ Goods costOf(int theme, int step) {
     if (step % kStepsPerForm == 0) return Economy::goods("advance.awaken");
     const Json& stones = Economy::at("advance.stepStones");
     return {.gold = Economy::amount("advance.gold"),
-            .props = {{kStepStone, stones[(step - 1) % kStepsPerForm].integer()}}};
+            .props = {{ItemId::stepStone, stones[(step - 1) % kStepsPerForm].integer()}}};
 }
 int64_t countIn(const Goods& goods, int item) {
     auto found = std::ranges::find(goods.props, item, &Prop::id);
@@ -67,8 +66,8 @@ Json stepRecord(int theme, int step) {
             {"quality", qualityOf(form)},
             {"dan_id", step},
             {"isJueXing", int(step % kStepsPerForm == 0)},
-            {"cost_jinjie", countIn(cost, kStepStone)},
-            {"cost_juexing", countIn(cost, kAwakeningStone)},
+            {"cost_jinjie", countIn(cost, ItemId::stepStone)},
+            {"cost_juexing", countIn(cost, ItemId::awakeningStone)},
             {"cost_gold", cost.gold},
             {"attr", attributeRows(bonusesAt(step))},
             {"dressNum", dressValueAt(theme, step)}};
@@ -102,7 +101,7 @@ Json rowOf(Call& call, int theme) {
 Json list(Call& call) {
     Json rows = Json::list(), packet = Json::list();
     for (const auto& [theme, forms] : formsByTheme()) rows.push(rowOf(call, theme));
-    for (int stone : {kStepStone, kAwakeningStone})
+    for (int stone : {ItemId::stepStone, ItemId::awakeningStone})
         packet.push({{"id", stone}, {"num", propCount(call.account, stone)}});
     return ok({{"list", rows}, {"fighting", call.account["skins"]["worn"]}, {"packet", packet}});
 }
@@ -147,8 +146,8 @@ Json advance(Call& call) {
     return ok({{"current", stepRecord(theme, step + 1)},
                {"next", stepRecord(theme, step + 2)},
                {"cost_gold", cost.gold},
-               {"cost_jinjie", countIn(cost, kStepStone)},
-               {"cost_juexing", countIn(cost, kAwakeningStone)},
+               {"cost_jinjie", countIn(cost, ItemId::stepStone)},
+               {"cost_juexing", countIn(cost, ItemId::awakeningStone)},
                {"dressInfo", dressGain.exists() ? dressGain : Json::object()},
                {"isFighting", int(isWorn && hasAwoken)}});
 }

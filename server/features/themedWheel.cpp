@@ -10,7 +10,7 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 541, kCoin = 50, kListedWinners = 20;
+constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 541, kListedWinners = 20;
 enum CoinSource { swapForCoins = 1, takePacks, nothingLeft = 0 };
 
 const Json& rules() { return Economy::at("themedWheel"); }
@@ -30,7 +30,7 @@ Json poster(Call& call) {
 }
 
 void settle(Call& call, const Json&) {
-    refundExpiredCoins(call, {{kCoin, rules()["goldForCoin"].integer()}}, "龙币换金币",
+    refundExpiredCoins(call, {{ItemId::dragonCoin, rules()["goldForCoin"].integer()}}, "龙币换金币",
                        "霓裳转盘已结束，剩下的龙币已换成金币。");
 }
 
@@ -46,7 +46,7 @@ bool isRunning(Call& call) { return wheel.isRunning(call); }
 
 Json packs(Call& call) {
     const Json& today = todayOf(call);
-    const Json free = itemsOf({.props = {{kCoin, rules()["free"].integer()}}});
+    const Json free = itemsOf({.props = {{ItemId::dragonCoin, rules()["free"].integer()}}});
     Json list = Json::list({{{"id", 0},
                              {"index", 0},
                              {"name", "每日福利"},
@@ -78,7 +78,7 @@ Json index(Call& call) {
     }
     return ok({{"rewards", rewards},
                {"lotteryNum", record["won"].integer()},
-               {"coinNum", propCount(call.account, kCoin)},
+               {"coinNum", propCount(call.account, ItemId::dragonCoin)},
                {"num_per_ex", rules()["swap"]["coins"]},
                {"exchange_diamonds", rules()["swap"]["diamonds"]},
                {"exchange", rules()["swap"]["most"]},
@@ -98,7 +98,7 @@ Json draw(Call& call) {
     const int won = int(record["won"].integer());
     if (won >= int(prizes().size())) return refused(kRefused, "奖品已经全部抽完");
     const Json& prize = prizes()[won];
-    if (!charge(call.account, {.props = {{kCoin, prize["coins"].integer()}}}).empty())
+    if (!charge(call.account, {.props = {{ItemId::dragonCoin, prize["coins"].integer()}}}).empty())
         return ok({{"success", false}, {"status", int(coinSource(call))}});
     record.set("won", won + 1);
     Json data = grantPrizes(call, rewardIn(prize["goods"].text()));
@@ -115,7 +115,7 @@ Json winners(Call& call) {
     return ok({{"list", list}});
 }
 
-Json coins(int64_t num) { return {{"id", kCoin}, {"num", num}}; }
+Json coins(int64_t num) { return {{"id", ItemId::dragonCoin}, {"num", num}}; }
 
 Json swap(Call& call) {
     Json& record = wheel.playerRecord(call);
@@ -126,7 +126,7 @@ Json swap(Call& call) {
         return refused(kTooFew, reason);
     const int64_t num = times * rules()["swap"]["coins"].integer();
     record.set("swaps", swapsBefore + times);
-    reward(call, {.props = {{kCoin, num}}});
+    reward(call, {.props = {{ItemId::dragonCoin, num}}});
     return ok({{"reward", coins(num)}, {"times", swapsBefore + times}});
 }
 
@@ -134,7 +134,7 @@ Json claimFree(Call& call) {
     if (todayOf(call)["free"].flag()) return refused(kRefused, "今天已经领过啦");
     todayOf(call).set("free", true);
     const int64_t num = rules()["free"].integer();
-    reward(call, {.props = {{kCoin, num}}});
+    reward(call, {.props = {{ItemId::dragonCoin, num}}});
     return ok({{"reward", coins(num)}});
 }
 

@@ -18,22 +18,22 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kFilmTicket = 62, kFreeADay = 1, kMostRecords = 100;
+constexpr int kMoneyTicket = 60, kDiamondTicket = 61, kFilmTicket = 62, kFreeADay = 1, kMostRecords = 100;
 constexpr int64_t kMinuteMillis = 60'000;
 constexpr int64_t kReviewMillis = 60 * kMinuteMillis;  // how long a withdrawal is shown as under review
 constexpr size_t kLines = 8;                           // rows in the lists of recent winners
 
 struct Draw {
     const char* name;                // in economy.json
-    int ticket;                      // 60: for money, 61: for diamonds
+    int ticket;                      // an item
     int task;                        // number of the task in the game; 1: play, 2: follow players
     const char *taskName, *counter;  // `counter`: the path of a number in the account
     CentreEvent& event() const;
-    bool isForMoney() const { return ticket == 60; }
+    bool isForMoney() const { return ticket == kMoneyTicket; }
     const Json& at(const std::string& field) const { return Economy::at("tickets." + std::string(name) + "." + field); }
 };
-constexpr Draw kDraws[] = {{"playGame", 61, 1, "完成1局无尽", "endless.played"},
-                           {"follow", 60, 2, "关注1位玩家", "progress.followed"}};
+constexpr Draw kDraws[] = {{"playGame", kDiamondTicket, 1, "完成1局无尽", "endless.played"},
+                           {"follow", kMoneyTicket, 2, "关注1位玩家", "progress.followed"}};
 
 // Sends unclaimed tasks by mail, and turns the tickets that are left into gold.
 void settle(Call& call, const Draw& draw, const Json& record);

@@ -16,7 +16,7 @@
 #include "server/WebFiles.h"
 
 namespace {
-constexpr int kNotOwned = 403, kDefaultFrame = 41000;  // error code; item
+constexpr int kNotOwned = 403;  // error code
 constexpr int64_t kWeekSeconds = 7 * 24 * 3600;
 constexpr const char* kLent = "lentFrames";  // in the account: when lent frames and avatars end, by item, in seconds
 
@@ -39,7 +39,7 @@ struct Wearable {
     }
     int64_t dressValue() const { return milestone == always ? 0 : dressValueOf(id); }
 };
-constexpr Wearable kFrames[]{{41000, "初心头像框"},
+constexpr Wearable kFrames[]{{ItemId::defaultFrame, "初心头像框"},
                              {41001, "星光头像框"},
                              {41002, "花环头像框"},
                              {41003, "海浪头像框", days, 7},
@@ -198,7 +198,8 @@ Json wornOrDefault(Call& call, const char* field, int64_t until, const Json& sta
     return call.account["user"][field];
 }
 UserInfoPart parts[]{
-    {"picFrameId", [](Call& call) { return wornOrDefault(call, "picFrameId", frameUntil(call), kDefaultFrame); }},
+    {"picFrameId",
+     [](Call& call) { return wornOrDefault(call, "picFrameId", frameUntil(call), ItemId::defaultFrame); }},
     {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
     {"figure_url",
      [](Call& call) { return wornOrDefault(call, "figure_url", avatarUntil(call), urlOf(kAvatarList[1])); }},

@@ -36,7 +36,7 @@ struct User {
     int winSpeedId = 0, winIsTree = 0;  // set by developers on the desktop
 
     int64_t roomId = 1;
-    int ver = 0, mode = 1, matchstate = 0;  // matchstate: 1 idle, 2 matching, 3 in a match
+    int ver = 0, mode = 1, matchstate = 0;  // matchstate: one of PD::MatchState; 0: not logged in yet
     bool reConnect = false;
     int rankId = 0, star = 0;
     std::optional<double> surviveReviveDiamond;
@@ -74,6 +74,10 @@ struct Packet {
 };
 
 namespace PD {
+struct MatchState {  // the server sends these numbers at the login
+    enum : int { idle = 1, matching, playing };
+};
+
 inline User user;
 inline Packet packet;
 inline Json VIPConfigInfo;       // the VIP level and its privileges

@@ -84,11 +84,19 @@ enum ItemId : int {
     ID_TIME_COIN = 51,
     ID_COLOR_DIAMOND = 52,
     ID_COLOR_DIAMOND_GIFT = 53,
+    ID_BLUE_KEY = 54,  // the keys open the space-time box
+    ID_RED_KEY = 55,
+    ID_MONEY_TICKET = 60,  // the tickets are for ticket draws
+    ID_DIAMOND_TICKET = 61,
+    ID_FILM_TICKET = 62,
     ID_FAMILY_COIN = 64,
     ID_REVIVECARD = 45001,
     ID_TICKET = 45002,
     ID_ZHANBUCOIN = 45005,  // for the divination house
-    ID_HAPPYCOIN = 45009,   // for the carnival
+    ID_STAR_MEDAL = 45006,  // the medals are prizes of the divination house
+    ID_MOON_MEDAL = 45007,
+    ID_SUN_MEDAL = 45008,
+    ID_HAPPYCOIN = 45009,  // for the carnival
     ID_HAPPYSCORE = 45010,
     ID_CHATLABA = 45011,  // a bugle sends a message to all players
     ID_VIP_DAY = 45012,
@@ -98,6 +106,7 @@ enum ItemId : int {
     ID_SNAKE_FOOD_LAST = 45022,   // the last of the pet snake's foods
     ID_STEPSTONE = 45023,         // improves themed skins
     ID_AWAKEN = 45024,            // improves themed skins
+    ID_TIMED_REVIVECARD = 45047,  // expires
 };
 
 // --- Fonts and sounds

@@ -16,10 +16,14 @@ enum FightMode : int {
     fightMode_play = 5,  // replay
     fightMode_melee = 6,
     fightMode_melee_play = 7,
-    fightMode_baping = 8,  // screen domination; its pipeline variant when `baping_mode` is 2
+    fightMode_baping = 8,  // screen domination or the pipe, by `baping_mode`
     fightMode_baping_play = 9,
     fightMode_tower = 10,
     fightMode_devour = 11,  // black hole
+};
+
+struct BapingMode {  // the variants of `fightMode_baping`
+    enum : int { domination = 1, pipe };
 };
 
 struct SalesChannel {
@@ -79,7 +83,7 @@ struct RunParameters {
     std::map<std::string, std::string> fight;
     std::string findKey, configId;
     bool openRecord = false;
-    int baping_mode = 1;  // 1: screen domination, 2: pipeline
+    int baping_mode = BapingMode::domination;
     Json devourConf = {{"Suffixs", "克,千克,吨,千吨"}};
     // Whether the configuration of each type has arrived for the current match.
     std::map<int, bool> fight_DevConf = {{23, false}};

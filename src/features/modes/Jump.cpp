@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TaskKeys.h"
@@ -64,12 +65,12 @@ void openActivity(int actType) {
 // Opens a ranking. The first digit of `code` is a difficulty of the melee mode (1 to 3), or 4 for the pipe. The second
 // digit is the ranking's period.
 void openBoard(int code) {
-    constexpr int kMeleeBoard = 7, kDominationBoard = 8, kPipe = 2;
+    constexpr int kMeleeBoard = 7, kDominationBoard = 8;
     const int scope = code / 10, period = code % 10;
     if (scope >= 1 && scope <= 3 && (period == 1 || period == 2))
         Panels::open("RankPanel", {{"board", kMeleeBoard}, {"scope", scope}, {"period", period}});
     else if (scope == 4 && period >= 1 && period <= 3)
-        Panels::open("RankPanel", {{"board", kDominationBoard}, {"scope", kPipe}, {"period", period}});
+        Panels::open("RankPanel", {{"board", kDominationBoard}, {"scope", BapingMode::pipe}, {"period", period}});
 }
 
 // Returns whether the wish pool offers the skin at the moment. Blind boxes don't contain it then.

@@ -41,8 +41,9 @@ void requestBigFightResurrCousume(CostLoaded callback) {
 }
 
 void requestBapingResurrCousume(CostLoaded callback) {
-    requestCost("more_model_resurrection_popup", {{"model", PM.baping_mode == 1 ? "baping" : "pipeline"}},
-                PD::bapingFuhuoData, std::move(callback), [](const Json& data) {
+    requestCost("more_model_resurrection_popup",
+                {{"model", PM.baping_mode == BapingMode::domination ? "baping" : "pipeline"}}, PD::bapingFuhuoData,
+                std::move(callback), [](const Json& data) {
                     PD::user.seeAdFreeTime_baping = data["seeAdFreeTime"].number();
                     PD::user.noAdTime = data["noAdTime"].number();
                 });

@@ -14,7 +14,6 @@
 namespace {
 using Func = PD::funcEnums;
 enum Room { team = 1, unknown = 2, tower = 4, devour = 5 };  // values of PD::user.mode
-constexpr int kMatching = 2;
 constexpr int kFirstSurvivalGuide = 1;
 
 // Deferred, because the hall is often still being built.
@@ -102,7 +101,7 @@ void AM::realNameCallBack() {
     }
     if (PD::user.newPlayer) return goToMatch(fightMode_dj);
     if (backToRoom()) return;
-    if (PD::user.matchstate != kMatching) return playAgain();
+    if (PD::user.matchstate != PD::MatchState::matching) return playAgain();
     // The open lobby of another mode continues the search itself.
     if (!isOpen("DevourPanel") && !isOpen("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
 }

@@ -22,7 +22,6 @@ namespace {
 using BD::BagItem;
 constexpr int kConnectOrder = 10;  // position among the functions that run after connecting
 constexpr int64_t kNever = -1, kSoonSeconds = 12 * 3600;
-constexpr int64_t kTimedReviveCard = 45047;
 constexpr double kReloadDelay = 1, kRetrySeconds = 5;
 
 struct Expiry {  // of the bag entry with this id and limit; may outlive it
@@ -247,7 +246,7 @@ bool GetBackPackItemLimit() {
 
 ReviveCards GetReviveCardInfo() {
     ReviveCards cards{.total = GetBackpackCountByItemId(TM::ID_REVIVECARD)};
-    for (const BagItem& item : GetBackpackDataByItemId(kTimedReviveCard)) {
+    for (const BagItem& item : GetBackpackDataByItemId(TM::ID_TIMED_REVIVECARD)) {
         cards.total += item.num;
         if (Islimit(item).value_or(0) > 0 && (!cards.expiring || item.limit < cards.expiring->limit))
             cards.expiring = item;

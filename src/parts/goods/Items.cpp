@@ -22,8 +22,7 @@ constexpr const char *kFrameName = "item_frame", *kFrontName = "item_front", *kB
 constexpr int kFrameOrder = -2, kBadgeOrder = -1, kFrontOrder = 1;
 constexpr Size kNoFrameSize{130, 123};  // the room for texts if no frame is shown
 constexpr const char* kNoPicture = "common/bg_2.png";
-constexpr double kLargeIconScale = 0.35;                                     // for tokens with large pictures
-constexpr int64_t kMoneyTicket = 60, kDiamondTicket = 61, kFilmTicket = 62;  // for ticket draws
+constexpr double kLargeIconScale = 0.35;  // for tokens with large pictures
 constexpr double kNameFontSize = 24, kProgressFontSize = 20, kConvertedFontSize = 20, kConvertedWidth = 170,
                  kTextDistance = 20;
 constexpr Vec2 kOwnedMarkInset{10, 10}, kCountInset{15, 10};
@@ -46,9 +45,9 @@ double otherItemScale(int64_t id, double defaultScale) {
         case TM::ID_CHATLABA:
         case TM::ID_HAPPYCOIN:
         case TM::ID_HAPPYSCORE:
-        case kMoneyTicket:
-        case kDiamondTicket:
-        case kFilmTicket:
+        case TM::ID_MONEY_TICKET:
+        case TM::ID_DIAMOND_TICKET:
+        case TM::ID_FILM_TICKET:
             return 1;
         case TM::ID_PASSCOIN:
         case TM::ID_PASSSCORE:

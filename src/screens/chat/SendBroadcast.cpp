@@ -18,7 +18,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kBugleId = 45011, kMutedCode = -3103;
+constexpr int kMutedCode = -3103;
 constexpr int kMaxTextWidth = 120;  // a Chinese character counts 2
 constexpr double kTapGapSeconds = 0.5, kShopDelaySeconds = 0.5, kCloseDelaySeconds = 0.2;
 enum Currency { diamonds = 1, coins };  // values of a price's `type`
@@ -60,7 +60,7 @@ private:
         if (!ChatHistory::checkConnected()) return;
         const std::string text = node<TextField>("TextField_mes")->text();
         node("sendBtn")->setEnabled(false);
-        Machine::requestMsg("consume_prop", {{"propId", kBugleId}, {"propNum", 1}},
+        Machine::requestMsg("consume_prop", {{"propId", TM::ID_CHATLABA}, {"propNum", 1}},
                             [self = Weak<SendBroadcast>(this), text, accid = PD::user.accid,
                              login = PD::loginNumber](const Reply& reply) {
                                 if (reply.ok()) ChatHistory::sendBroadcast(accid, text);
@@ -88,7 +88,7 @@ class BugleNoEnouth : public BaseGame {
 public:
     void onEnter() override {
         load("chat/broadcast/bugleNoEnough.csb");
-        const auto price = PD::getPropPriceConfig(kBugleId);
+        const auto price = PD::getPropPriceConfig(TM::ID_CHATLABA);
         if (!price) {
             TipMg::showTip(LG::chat::configFail);
             after(kCloseDelaySeconds, [this] { close(); });
@@ -104,14 +104,14 @@ public:
 
 private:
     void buy() {
-        const auto price = PD::getPropPriceConfig(kBugleId);
+        const auto price = PD::getPropPriceConfig(TM::ID_CHATLABA);
         if (!price) return decide();
         if (price->type == diamonds && AM::isTooExpensive(AM::Money::diamonds, price->val))
             return showTipAndOpen(LG::diamondbuzu, "ShopPanel", {});
         if (price->type == coins && AM::isTooExpensive(AM::Money::gold, price->val))
             return showTipAndOpen(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
         node("sureBtn")->setEnabled(false);
-        Machine::requestMsg("buy_prop", {{"propId", kBugleId}, {"propNum", 1}},
+        Machine::requestMsg("buy_prop", {{"propId", TM::ID_CHATLABA}, {"propNum", 1}},
                             [self = Weak<BugleNoEnouth>(this), price](const Reply& reply) {
                                 BugleNoEnouth* panel = self && self->isValid() ? self.get() : nullptr;
                                 if (panel) panel->node("sureBtn")->setEnabled(true);

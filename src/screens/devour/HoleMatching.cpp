@@ -63,7 +63,7 @@ void HoleMatching::cancelOwnSearch() const {
 
 void HoleMatching::onSearchStarted(const Json& message) {
     if ((para_.onlyOwnSearch && !searchRequested_) || !message["isMatching"].flag()) return;
-    PD::setMatchState(2);
+    PD::setMatchState(PD::MatchState::matching);
     bar_.open();
     if (para_.onChanged) para_.onChanged();
     if (isRoomInfoOpen()) return;
@@ -75,7 +75,7 @@ void HoleMatching::onSearchStarted(const Json& message) {
 // A match that has been created can't be cancelled any more.
 void HoleMatching::onSearchCancelled(const Json& message) {
     if (enteringMatch_) return;
-    PD::setMatchState(1);
+    PD::setMatchState(PD::MatchState::idle);
     endSearch();
     if (para_.onCanceled) para_.onCanceled(message);
 }

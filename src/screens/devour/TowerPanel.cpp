@@ -18,7 +18,7 @@ public:
         setName("TowerPanel");
         listen(TM::getID(Messages::Matching), [this](const Event& event) {
             if (!Rooms::read(event)["isMatching"].flag()) return;
-            PD::setMatchState(2);
+            PD::setMatchState(PD::MatchState::matching);
             bar_.open();
             setVisible("btn_start", false);
         });
@@ -56,7 +56,7 @@ public:
 
 private:
     void stop() {
-        PD::setMatchState(1);
+        PD::setMatchState(PD::MatchState::idle);
         bar_.stop();
         setVisible("btn_start", true);
     }

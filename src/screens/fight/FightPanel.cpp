@@ -110,7 +110,7 @@ void FightPanel::startArena() {
             preloadFeedAd(TM::AD_VIDSCJSXXL);
             break;
         case fightMode_baping:
-            preloadFeedAd(PM.baping_mode == 1 ? TM::AD_bpbigend : TM::AD_gdbidend);
+            preloadFeedAd(PM.baping_mode == BapingMode::domination ? TM::AD_bpbigend : TM::AD_gdbidend);
             break;
         default:
             break;

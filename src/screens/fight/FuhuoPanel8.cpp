@@ -27,13 +27,13 @@ const ReviveRow kPipe{.cost = PD::bapingFuhuoData,
 
 class FuhuoPanel8 : public ChosenPayment {
 public:
-    explicit FuhuoPanel8(const Json& offer) : ChosenPayment(PM.baping_mode == 1 ? kDomination : kPipe, offer) {}
+    explicit FuhuoPanel8(const Json& offer)
+        : ChosenPayment(PM.baping_mode == BapingMode::domination ? kDomination : kPipe, offer) {}
 
 private:
-    static int textIndex() { return PM.baping_mode == 1 ? 1 : 2; }
     Json paymentParams() override {
         return ChosenPayment::paymentParams()
-            .set("model", LG::baping::mode[textIndex()])
+            .set("model", LG::baping::mode[PM.baping_mode])
             .set("roomId", PD::bapingData["roomId"]);
     }
     int usableCards(int) const override { return int(PD::packet.reviveCard); }  // cards that don't expire
@@ -41,7 +41,7 @@ private:
         constexpr double kHalf = 50;
         const double area = offer_["area"].number();
         if (area > kHalf) showTipLine(LG::baping::revive_2, 100 - area);
-        else showTipLine(LG::baping::revive_1[textIndex()]);
+        else showTipLine(LG::baping::revive_1[PM.baping_mode]);
     }
 };
 

@@ -56,7 +56,8 @@ constexpr Vec2 kFeedCorner{680, 596};
 class FinishPanel8 : public ResultsPanel {
 public:
     explicit FinishPanel8(const Json& finish)
-        : ResultsPanel(PM.baping_mode == 1 ? kDomination : kPipe, finish), won_(finish["success"].flag()) {}
+        : ResultsPanel(PM.baping_mode == BapingMode::domination ? kDomination : kPipe, finish),
+          won_(finish["success"].flag()) {}
 
 private:
     bool canShowAd() const override { return !PM.isChannel("youyi"); }
@@ -103,7 +104,7 @@ private:
         settle();
     }
 
-    std::string model() const { return LG::baping::mode[isPipe() ? 2 : 1]; }
+    std::string model() const { return LG::baping::mode[isPipe() ? BapingMode::pipe : BapingMode::domination]; }
     Json settlementParams() const override {
         return {{"model", model()},      {"roomId", PD::bapingData["roomId"]},
                 {"len", finish_["len"]}, {"kill", finish_["kill"]},

@@ -36,7 +36,7 @@ public:
         setName("GroupPanel");
         listen(TM::getID(Messages::Matching), [this](const Event& event) {
             if (!Rooms::read(event)["isMatching"].flag()) return;
-            PD::setMatchState(2);
+            PD::setMatchState(PD::MatchState::matching);
             openBar();
         });
         listen(TM::openMathingTimeCount, [this] { openBar(); });
@@ -223,7 +223,7 @@ private:
     void onMatchingCanceled(const Json& message) {
         if (!bar_.isRunning()) return;
         TipMg::showTip(cancelMessage(message));
-        PD::setMatchState(1);
+        PD::setMatchState(PD::MatchState::idle);
         bar_.stop();
         showTeam();
     }

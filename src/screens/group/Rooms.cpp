@@ -13,8 +13,6 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kIdle = 1, kMatching = 2, kPlaying = 3;  // the player's match state
-
 // If the screen of the player's room has closed, the hall enters the match.
 std::string awaitedModel;  // the model of the match that the player is waiting for; empty: none
 }  // namespace
@@ -68,7 +66,7 @@ void store(const Json& created, FightMode mode, From from) {
     if (created["mapId"].exists()) PD::setMap(created["mapId"].integer());
     PD::setVer(int(created["ver"].integer()));
     if (created["battle"].exists()) PD::setUserList(created["battle"]);
-    PD::setMatchState(kPlaying);
+    PD::setMatchState(PD::MatchState::playing);
     PM.fightMode = mode;
     PM.serverPortFight = {created["fightroomip"].text(), int(created["fightroomport"].integer())};
     AM::reportConnectSocketInfo(
@@ -87,7 +85,7 @@ void forgetConfiguration() {
     for (auto& [type, loaded] : PM.fight_DevConf) loaded = false;
 }
 
-bool isIdle(const Event& login) { return read(login)["state"].integer() == 1; }
+bool isIdle(const Event& login) { return read(login)["state"].integer() == PD::MatchState::idle; }
 
 Json read(const Event& event) { return event.value.isText() ? Json::parse(event.value.text()) : event.value; }
 }  // namespace Rooms
@@ -97,7 +95,7 @@ void onRoomCreated(const Json& room) {
     const std::string awaited = std::exchange(awaitedModel, "");
     if (awaited.empty()) return;
     MainScene::root()->after(0, [room, awaited] {
-        if (MainScene::status != MainScene::hall || PD::user.matchstate == kPlaying) return;
+        if (MainScene::status != MainScene::hall || PD::user.matchstate == PD::MatchState::playing) return;
         const Rooms::Model& model = Rooms::modelOf(awaited);
         PM.intoGroup = true;
         if (model.blackHole) Rooms::forgetConfiguration();
@@ -109,12 +107,12 @@ MainAssist::Service service("Rooms", [] {
     registerHandlers({{Messages::Matching,
                        [](const Json& message) {
                            if (!message["isMatching"].flag()) return;
-                           PD::setMatchState(kMatching);
+                           PD::setMatchState(PD::MatchState::matching);
                            awaitedModel = message["gameModel"].text(PD::form_team_model::rank);
                        }},
                       {Messages::CancleMatching,
                        [](const Json&) {
-                           if (PD::user.matchstate == kMatching) PD::setMatchState(kIdle);
+                           if (PD::user.matchstate == PD::MatchState::matching) PD::setMatchState(PD::MatchState::idle);
                        }},
                       {Messages::CreateRoom, onRoomCreated}});
 });

@@ -24,9 +24,9 @@ constexpr int kPage = 1530005, kOpenPrizes = 2, kColumns = 4;
 constexpr double kCellWidth = 218, kCellHeight = 270, kGap = 6;
 
 int medalOf(int64_t prize) {
-    if (prize <= 2) return 45006;
-    if (prize <= 5) return 45008;
-    return prize <= 8 ? 45007 : 0;
+    if (prize <= 2) return TM::ID_STAR_MEDAL;
+    if (prize <= 5) return TM::ID_SUN_MEDAL;
+    return prize <= 8 ? TM::ID_MOON_MEDAL : 0;
 }
 
 bool isOpen(const Json& prize) { return prize["id"].integer() <= kOpenPrizes || prize["open"].flag(); }

@@ -15,7 +15,7 @@
 
 namespace {
 constexpr int kDemonPage = 1530003;
-constexpr int kMedals[] = {45006, 45007, 45008};
+constexpr int kMedals[] = {TM::ID_STAR_MEDAL, TM::ID_MOON_MEDAL, TM::ID_SUN_MEDAL};
 
 // Shown when the imp comes. The decision is true if the player has watched an ad, so that the run continues. Otherwise,
 // the run is over.

@@ -34,8 +34,8 @@
 namespace {
 constexpr int kPage = 1530002;
 constexpr int kMaxLevels = 30, kCostCoin = 5, kFullMoonInterval = 5, kLevelsPerBand = 10;
-constexpr int kCoin = 45005, kImp = 0, kCards = 4;
-constexpr int kCardContents[kCards] = {45006, 45007, 45008, kImp};
+constexpr int kImp = 0, kCards = 4;
+constexpr int kCardContents[kCards] = {TM::ID_STAR_MEDAL, TM::ID_MOON_MEDAL, TM::ID_SUN_MEDAL, kImp};
 // The number of medals on the cards that were not turned, by band of levels and kind of medal.
 constexpr int kOthers[3][3] = {{1, 1, 1}, {3, 2, 2}, {5, 3, 3}};
 
@@ -176,7 +176,7 @@ private:
         const Json& data = PD::divinationData;
         if (!data.exists()) return;
         for (const Json& prop : data["prop"])
-            if (prop["id"].integer() == kCoin) setMoney(prop["num"].integer(), false);
+            if (prop["id"].integer() == TM::ID_ZHANBUCOIN) setMoney(prop["num"].integer(), false);
         setText("Text_time", data["start_date"].text() + "-" + data["end_date"].text());
     }
 

@@ -22,7 +22,6 @@
 
 namespace {
 using Func = PD::funcEnums;
-enum Variant : int { domination = 1, pipe };
 constexpr int kPage = 1609001, kStartPages[] = {0, 1609002, 1610001};
 constexpr Color kDark{80, 80, 80}, kCondition{255, 223, 74};
 constexpr double kLockOffset = 10, kLockScale = 0.7, kConditionOffset = 70, kConditionFont = 24;
@@ -40,8 +39,8 @@ public:
                 close();
             });
         }
-        setBtnState("btn_domination", 0, [this] { requestFight(domination); });
-        setBtnState("btn_pipe", Func::BAPING, [this] { requestFight(pipe); });
+        setBtnState("btn_domination", 0, [this] { requestFight(BapingMode::domination); });
+        setBtnState("btn_pipe", Func::BAPING, [this] { requestFight(BapingMode::pipe); });
         setBtnState("btn_classic", Func::CLASSICS, [] { MainScene::switchLater(MainScene::mini); });
         setBtnState("btn_survival", Func::GameSurvive, [] { Hall::enterSurviveGame(); });
         AM::addSpine(node("btn_classic"), "spine/hall/qlv_jindianmoshi");
@@ -74,7 +73,7 @@ private:
 
     // --- Screen domination and the pipe: the player may get a skin on trial, then the match starts
 
-    void requestFight(Variant variant) {
+    void requestFight(int variant) {
         if (starting_) return;
         starting_ = true;
         PM.baping_mode = variant;

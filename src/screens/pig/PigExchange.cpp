@@ -31,7 +31,6 @@
 
 namespace PigData {
 namespace {
-constexpr int kUnansweredCode = -1;
 constexpr double kRetrySeconds = 2, kResendSeconds = 5;
 
 int remaining(const Json& counts, const char* limitField, const char* usedField) {
@@ -128,7 +127,7 @@ void reportLevel(int level, const Weak<Node>& panel, bool withPanel, const std::
             return onResult(value);
         }
         if (!isOpen) return failed();
-        if (reply["code"].integer() == kUnansweredCode) retry();
+        if (reply.unanswered()) retry();
         else TipMg::showTip(reply.message());
     };
     Machine::requestMsg("upgrade", payload, onReply, {.changesAccount = true});

@@ -60,7 +60,8 @@ const Board& boardOf(int number) { return kBoards[std::clamp(number, 1, kBoardCo
 
 int analyticsCodeOf(const Choice& choice) {
     constexpr int kDomination = 9;  // the table has the code of the pipe, which shares the board
-    return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).analyticsCode;
+    return choice.board == Baping && PM.baping_mode == BapingMode::domination ? kDomination
+                                                                              : boardOf(choice.board).analyticsCode;
 }
 
 int listTypeOf(int board) {

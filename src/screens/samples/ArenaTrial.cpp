@@ -6,6 +6,7 @@
 
 #include "native/NativeLayer.h"
 #include "src/base/hub/TagMg.h"
+#include "src/base/settings/ParMg.h"
 #include "src/parts/windows/Panels.h"
 
 namespace {
@@ -26,7 +27,7 @@ public:
 
 private:
     void begin() {
-        Json start = {{"fightModel", 3}, {"skinID", 1}, {"nick", "我"}, {"fuhuoTimes", 99}};
+        Json start = {{"fightModel", int(fightMode_dj)}, {"skinID", 1}, {"nick", "我"}, {"fuhuoTimes", 99}};
         for (const auto& [name, value] : start_.members()) start.set(name, value);
         native().call(NativeCommand::enterFight, start.dump());
         native().call(NativeCommand::DbpRankFinish, "");

@@ -27,7 +27,6 @@ Table<PlainRow> aiData_dj("aiData_dj"), survivalAIData("survivalAIData");  // th
 }
 
 namespace {
-constexpr int kPipe = 2;                 // value of PM.baping_mode
 constexpr double kRetrySeconds = 2;      // after a failure
 constexpr double kRetryOfferDelay = 15;  // then the player can try again or leave
 constexpr double kReadSeconds = 1.2;     // the picture explains the mode's rule; a tap ends the time
@@ -83,7 +82,7 @@ public:
 
     void onEnter() override {
         load(mode_.layout);
-        const bool isPipe = mode_.mode == fightMode_baping && PM.baping_mode == kPipe;
+        const bool isPipe = mode_.mode == fightMode_baping && PM.baping_mode == BapingMode::pipe;
         if (Node* background = node(isPipe ? "imgbg_pipe" : mode_.background)) {
             background->setVisible(true);
             background->setScale(Stage::size().height / background->height());  // the picture is wider than all screens

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/features/rewards/Award.h"
@@ -18,7 +19,6 @@
 
 namespace {
 constexpr int kPage = 1602203;
-constexpr int kCoin = 50;  // item id of the event coin
 
 class NiChangExchangePanel : public BaseGame {
 public:
@@ -28,7 +28,7 @@ public:
         load("actCenter/niChang/exchange.csb");
         AM::nodeAction(node("bg"));
         trackVisit(kPage);
-        const Item* coin = GD::items[kCoin];
+        const Item* coin = GD::items[TM::ID_LONG_COIN];
         setText("bg/coinName", coin ? coin->itemName : "");
         count_.build({.minusButton = node("bg/count/btn_less"),
                       .plusButton = node("bg/count/btn_more"),

@@ -1,6 +1,7 @@
 // Event coins for the lucky wheel: some are free once a day, others are in packs for money.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
@@ -14,14 +15,13 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-constexpr int kCoin = 50;  // item id of the event coin
 constexpr int kPage = 1602202, kPacks = 3, kGoods = 3;
 constexpr const char *kFreeClaimed = "1", *kBought = "2";  // in analytics; kBought comes before the price
 
 int64_t coinsIn(const Json& pack) {
     int64_t coins = 0;
     for (const Json& prop : pack["prop"])
-        if (prop["id"].integer() == kCoin) coins = prop["num"].integer();
+        if (prop["id"].integer() == TM::ID_LONG_COIN) coins = prop["num"].integer();
     return coins;
 }
 

@@ -25,7 +25,7 @@
 #include "src/screens/activityCenter/Texts.h"
 
 namespace {
-constexpr int64_t kRedKey = 55, kBlueKey = 54, kQualifyingAmount = 598;
+constexpr int64_t kQualifyingAmount = 598;
 enum PageCode { page = 1607001, contents, unqualified, redShort, blueShort, confirm, blueKeys, redKeys, opened };
 
 void track(int page, const std::string& type, const std::string& material = {}) {
@@ -45,7 +45,7 @@ struct Box {
         for (const std::string& entry : AM::splitStr(from["param"].text(), ";")) {
             const auto cost = AM::splitStr(entry, "-");
             if (cost.size() < 2) continue;
-            int64_t& keys = Json(cost[0]).integer() == kRedKey ? red : blue;
+            int64_t& keys = Json(cost[0]).integer() == TM::ID_RED_KEY ? red : blue;
             keys = Json(cost[1]).integer();
         }
     }
@@ -210,7 +210,7 @@ private:
 
     void buyRedKey() {
         if (!redKeyOffer_["id"].isSet()) return TipMg::showTip(LG::willCome);
-        popups()->add<PayPanel>(KeyOffer{.item = kRedKey,
+        popups()->add<PayPanel>(KeyOffer{.item = TM::ID_RED_KEY,
                                          .owned = redKeys_,
                                          .price = redKeyOffer_["price"].text(),
                                          .onShown = makeTracker(redKeys, GPD::TYPE_SHOW),
@@ -234,7 +234,7 @@ private:
         if (isBlank()) return request();  // the price isn't loaded yet
         if (!checkQualified()) return;
         exchangePopup_ =
-            popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
+            popups()->add<CurrencyExchangePanel>(KeyOffer{.item = TM::ID_BLUE_KEY,
                                                           .owned = blueKeys_,
                                                           .price = bluePrice_,
                                                           .onShown = makeTracker(blueKeys, GPD::TYPE_SHOW),
