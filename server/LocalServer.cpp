@@ -398,7 +398,7 @@ struct LocalServer::Body {
         for (const auto& [handler] : handlers.disconnect) runOnBehalfOf(accid, 0, Json::object(), handler);
     }
 
-    // ---- Residents
+    // ---- Plans and residents
 
     // Runs a planned link or message. Returns false if the database has failed.
     bool runPlanned(const std::string& accid, const std::string& linkOrMessage, const Json& params) {
@@ -406,8 +406,8 @@ struct LocalServer::Body {
             accounts.getWithoutTouch(accid);
             return Json();
         });
-        transactions.hasDatabaseFailed = refusal.exists();
         if (refusal.exists()) return false;
+        transactions.hasDatabaseFailed = false;  // without a handler, no transaction sets it
         if (linkOrMessage[0] == '#') handleMessage(0, accid, std::atoi(linkOrMessage.c_str() + 1), params);
         else linkReply(linkOrMessage, accid, params);
         return !transactions.hasDatabaseFailed;
@@ -598,7 +598,8 @@ void LocalServer::scheduleResident(const std::string& resident, double seconds, 
 
 void LocalServer::schedule(const std::string& accid, const std::string& link, Json params, double seconds) {
     body_->plans.add(accid, seconds, link, params);
-    if (body_->transactions.commit() || body_->transactions.isRunning()) return;
+    if (body_->transactions.isRunning()) return;  // the plan is saved with the other changes of the handler
+    if (body_->transactions.commit()) return;
     body_->accounts.rollBack();
     body_->later(Plans::kRetrySeconds, [=, this] { schedule(accid, link, params, seconds); });
 }
