@@ -152,7 +152,8 @@ Json claimPrize(Call& call) {
     return ok(reply);
 }
 
-Feature lengthRewards("lengthRewards", [](Handlers& on) {
+// The name sorts before those of most features, so that mail about unclaimed chests is older than other mail of a day.
+Feature lengthRewards("LengthRewards", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("dayTotals", Json::object());
         account.set("lengthEvent",
