@@ -364,6 +364,44 @@ TEST_F(FamilyServer, FastApplicationSkipsAFamilyWithTooManyRequests) {
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
 }
 
+TEST_F(FamilyServer, FastApplicationStopsAtTheLimitOfOpenApplications) {
+    constexpr int kMaxApplications = 50;
+    server.options().later = [](double, const std::function<void()>&) {};  // no resident answers
+    Json& applied = server.account(kGuestId).ensure("family").ensure("applied");
+    for (int i = 2; i < kMaxApplications; ++i) applied.push("open" + std::to_string(i));
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
+    EXPECT_EQ(server.readAccount(kGuestId)["family"]["applied"].size(), kMaxApplications);
+
+    now += kHour;
+    EXPECT_NE(refusal(guest, FAMILY_FAST_APPLY), "");
+    for (const auto& [id, name] : familyNames(server)) {
+        const bool hasRequest = Json(readFamily(server, id)["requests"]).find("accid", kGuestId);
+        EXPECT_EQ(hasRequest, server.readAccount(kGuestId)["family"]["applied"].contains(id)) << name;
+    }
+}
+
+TEST_F(FamilyServer, AcceptsNobodyWhoHasAnotherFamily) {
+    const std::string id = createFamily(true);
+    server.account(kGuestId).ensure("wallet").set("diamonds", 1000);
+    const std::string other = ask(guest, FAMILY_CREATE, {{"familyName", "月亮"}})["familyIndex"].text();
+    ASSERT_NE(other, "");
+    server.shared("family " + id).ensure("requests").push({{"id", 1}, {"accid", kGuestId}});
+    EXPECT_TRUE(ask(leader, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", kGuestId}}).exists());
+    EXPECT_EQ(familyOf(kGuestId), other);
+    EXPECT_EQ(readFamily(server, id)["members"].size(), 1);
+    EXPECT_TRUE(readFamily(server, id)["requests"].empty());
+}
+
+TEST_F(FamilyServer, InvitesNobodyIfOneOfThePlayersIsUnknown) {
+    Visitor chat{server, Channel::chat};
+    chat.logIn(kGuestId, {}, LoginInChat);
+    createFamily(false);
+    chat.heard.clear();
+    const Json body{{"type", 2}, {"userIds", Json::list({kGuestId, "nobody"})}};
+    EXPECT_EQ(refusal(leader, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", body.dump()}}), "该玩家不存在");
+    EXPECT_TRUE(chat.heard.empty());
+}
+
 TEST_F(FamilyServer, InviteListAcceptsAnyPage) {
     createFamily(false);
     for (const char* page : {"9223372036854775807", "-9223372036854775808"}) {
