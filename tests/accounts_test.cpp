@@ -28,9 +28,9 @@ int64_t countOf(const LocalServer& server, const std::string& accid = "a") {
 }
 
 int closedWeeks = 0;
-const OnSharedPeriodEnd countWeek("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
-Feature rateLimitedLink("accounts_test", [](Handlers& on) {
+Feature testFeature("accounts_test", [](Handlers& on) {
     on.link("test_pace", [](Call& call) { return ok({{"allowed", withinRateLimit(call, "test", 1, 10'000)}}); });
+    on.sharedPeriodEnd("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
 });
 
 // Runs an SQL command on the file, as a backup or a viewer would.
