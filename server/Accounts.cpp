@@ -29,11 +29,6 @@ bool isValidRecord(const Store::Name& name, const Json& record) {
     return name.first == kShared ? record.exists() : record.isObject();
 }
 
-std::vector<void (*)(Json&)>& migrations() {
-    static std::vector<void (*)(Json&)> all;
-    return all;
-}
-
 // Returns whether the file has never held data. A first start with a full disk leaves an empty file. If there is data
 // in a log beside it, the file has been in use.
 bool neverUsed(const std::string& file) {
@@ -64,8 +59,6 @@ bool writeAll(int file, std::string_view bytes) {
     return true;
 }
 }  // namespace
-
-Migration::Migration(void (*convert)(Json& record)) { migrations().push_back(convert); }
 
 std::string sha256(std::string_view text) {
     static const std::unique_ptr<EVP_MD, decltype(&EVP_MD_free)> kind{EVP_MD_fetch(nullptr, "SHA256", nullptr),
@@ -294,7 +287,7 @@ Json& Accounts::getWithoutTouch(const std::string& accid) {
         if (!player.record.has(part)) player.record.set(part, value);
     if (Resident::byId(accid)) player.original = std::move(fresh);
     if (player.savedDigest) {
-        for (auto convert : migrations()) convert(player.record);
+        options_.migrate(player.record);
         loaded_.push_back(accid);
     }
     return player.record;

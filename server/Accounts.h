@@ -28,6 +28,7 @@ public:
     struct Options {
         std::function<void(const std::string&)> log;
         std::function<void(Json&)> fill;                                // adds what a new account has
+        std::function<void(Json&)> migrate;                             // converts older data of a loaded account
         std::function<void(const Json&, const EnterList&)> enterLists;  // enters an account on the ranked lists
         std::function<bool(const std::string& accid)> isOnline;         // accounts of these players stay in memory
         // Replaces a file in which nothing can be read by a new one. Otherwise, `load` throws.
@@ -109,12 +110,6 @@ private:
     // Ids of accounts that are both in memory and in the file, and can therefore be unloaded.
     std::deque<std::string> loaded_;
     std::set<Store::Name> touched_;  // since the last commit
-};
-
-// Converts older data of a feature when its account is loaded from the file. The function must leave current data as it
-// is. It sees only the account. A conversion that also needs the time, for example, is done where the data is used.
-struct Migration {
-    explicit Migration(void (*convert)(Json& record));
 };
 
 std::string sha256(std::string_view text);                                  // lower-case hex

@@ -3,8 +3,8 @@
 #include <utility>
 
 int Connections::add(Channel channel, LocalServer::Send send, std::function<void()> close) {
-    clients_[++last_] = {channel, std::move(send), std::move(close)};
-    return last_;
+    clients_[++lastNumber_] = {channel, std::move(send), std::move(close)};
+    return lastNumber_;
 }
 
 void Connections::remove(int connection) {

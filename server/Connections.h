@@ -30,6 +30,7 @@ public:
     void logIn(int connection, const std::string& accid);
 
     const Players& players(Channel channel) const { return players_[size_t(channel)]; }
+    // The reference is valid until a connection of this player is opened or closed.
     const std::vector<int>& ofPlayer(Channel channel, const std::string& accid) const;
     std::vector<int> ofChannel(Channel channel) const;  // includes those on which nobody has logged in
 
@@ -38,5 +39,5 @@ private:
 
     std::map<int, Client> clients_;
     std::array<Players, 3> players_;  // by channel
-    int last_ = 0;
+    int lastNumber_ = 0;
 };

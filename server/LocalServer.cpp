@@ -35,11 +35,7 @@ constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
 constexpr size_t kLongestRequestId = 64, kMaxUnhandled = 1000;
 
-using LinkHandler = std::function<Json(Call&)>;
 using MessageHandler = std::function<void(Call&)>;
-using AccountFiller = std::function<void(Json& account)>;
-using ResidentFiller = std::function<void(Json& account, const Resident& resident)>;
-using Lister = std::function<void(const Json& account, const EnterList& enter)>;
 
 // Sorted by name, so that a new account doesn't depend on the order in which the files were linked.
 std::multimap<std::string, std::function<void(Handlers&)>>& features() {
@@ -113,31 +109,29 @@ struct LocalServer::Body {
           options(std::move(serverOptions)),
           accounts(options.accountFile, {.log = [this](const std::string& line) { log(line); },
                                          .fill = [this](Json& record) { fillAccount(record); },
+                                         .migrate =
+                                             [this](Json& record) {
+                                                 for (const auto& [migrate] : handlers.migrate) migrate(record);
+                                             },
                                          .enterLists =
                                              [this](const Json& record, const EnterList& enter) {
-                                                 for (const Lister& lister : listers) lister(record, enter);
+                                                 for (const auto& [enterLists] : handlers.enterLists)
+                                                     enterLists(record, enter);
                                              },
                                          .isOnline = [this](const std::string& accid) { return self.isOnline(accid); },
                                          .resetIfUnreadable = options.resetIfUnreadable}),
           files(options.packFolder, pictureFolder()) {
-        Handlers on{
-            .link = [this](const std::string& name,
-                           LinkHandler handler) { addHandler(linkHandlers, name, std::move(handler)); },
-            .message = [this](int id, MessageHandler handler) { addHandler(messageHandlers, id, std::move(handler)); },
-            .newAccount = [this](AccountFiller filler) { accountFillers.push_back(std::move(filler)); },
-            .newResident = [this](ResidentFiller filler) { residentFillers.push_back(std::move(filler)); },
-            .finishResident = [this](ResidentFiller filler) { residentFinishers.push_back(std::move(filler)); },
-            .residentMessage =
-                [this](int id, MessageHandler handler) { residentMessageHandlers.emplace(id, std::move(handler)); },
-            .residentHabit =
-                [this](double seconds, MessageHandler handler) {
-                    habits.push_back({seconds, std::move(handler)});
-                },
-            .disconnect = [this](MessageHandler handler) { disconnectHandlers.push_back(std::move(handler)); },
-            .enterLists = [this](Lister lister) { listers.push_back(std::move(lister)); }};
         if (options.log) options.log = rateLimited(std::move(options.log));
         clearProductCatalogue();
-        for (auto& [name, fill] : features()) fill(on);
+        for (auto& [name, fill] : features()) fill(handlers);
+        logDuplicates("", handlers.link);
+        logDuplicates("#", handlers.message);
+        logDuplicates("business.", handlers.business);
+        logDuplicates("userInfo.", handlers.userInfo);
+        logDuplicates("refresh_hall.", handlers.hall);
+        logDuplicates("limited_activity_tips.", handlers.activityTips);
+        logDuplicates("activity red dot ", handlers.activityRedDots);
+        logDuplicates("farm.", handlers.farm);
         for (const std::string& what : catalogueDuplicates())
             log("two features sell the " + what + "; the first stays");
         for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
@@ -146,21 +140,20 @@ struct LocalServer::Body {
     }
 
     void fillAccount(Json& record) {
-        for (const AccountFiller& filler : accountFillers) filler(record);
+        for (const auto& [fill] : handlers.newAccount) fill(record);
         if (const Resident resident = Resident::byId(record["accid"].text())) {
-            for (const auto* fillers : {&residentFillers, &residentFinishers})
-                for (const ResidentFiller& filler : *fillers) filler(record, resident);
+            for (const auto& [fill] : handlers.newResident) fill(record, resident);
+            for (const auto& [finish] : handlers.finishResident) finish(record, resident);
         } else if (options.veterans) {
             makeVeteran(record);
         }
     }
 
     template <class Key, class Handler>
-    void addHandler(std::map<Key, Handler>& handlers, const Key& key, Handler handler) {
-        if (!handlers.emplace(key, std::move(handler)).second) log(nameOf(key) + " has two handlers; the first stays");
+    void logDuplicates(const std::string& prefix, const HandlerMap<Key, Handler>& handlersByKey) const {
+        for (const Key& key : handlersByKey.duplicates())
+            log(prefix + Json(key).text() + " has two handlers; the first stays");
     }
-    static std::string nameOf(const std::string& link) { return link; }
-    static std::string nameOf(int message) { return "#" + std::to_string(message); }
 
     // Limits the number of log lines, because any client can cause log lines and could fill the disk with them.
     std::function<void(const std::string&)> rateLimited(std::function<void(const std::string&)> log) const {
@@ -230,8 +223,8 @@ struct LocalServer::Body {
     }
 
     Json linkReply(const std::string& name, const std::string& accid, Json params, const Caller& caller = {}) {
-        auto found = linkHandlers.find(name);
-        if (found == linkHandlers.end()) {
+        const auto* handler = handlers.link.find(name);
+        if (!handler) {
             noteUnhandled(name);
             return ok();
         }
@@ -242,7 +235,7 @@ struct LocalServer::Body {
         if (Json stored = numberedReply(call, requestId); stored.exists()) return stored;
         Json reply;
         bool succeeded = transactions.run(call, name, [&] {
-            reply = found->second(call);
+            reply = (*handler)(call);
             if (!requestId.empty()) storeNumberedReply(call, requestId, reply);
         });
         return succeeded ? std::move(reply) : refused(ReplyCode::serverError, kTryLater);
@@ -288,7 +281,7 @@ struct LocalServer::Body {
         SocketFrame frame;
         const FrameReader::Result result = frames.next(frame);
         if (result == FrameReader::Result::complete) {
-            const Json refusal = refuseOnError(nameOf(frame.id), [&] {
+            const Json refusal = refuseOnError("#" + std::to_string(frame.id), [&] {
                 handle(connection, frame);
                 return Json();
             });
@@ -343,8 +336,8 @@ struct LocalServer::Body {
     }
 
     void handleMessage(int connection, const std::string accid, int id, Json body) {
-        auto found = messageHandlers.find(id);
-        if (found == messageHandlers.end()) {
+        const auto* handler = handlers.message.find(id);
+        if (!handler) {
             noteUnhandled("#" + std::to_string(id));
             return send(connection, id, Json::object(), answerDelay);
         }
@@ -352,7 +345,7 @@ struct LocalServer::Body {
         Call call{self,           "",    id,
                   connection,     accid, accid.empty() ? noAccount : accounts.getWithoutTouch(accid),
                   std::move(body)};
-        if (!transactions.run(call, "#" + std::to_string(id), [&] { found->second(call); }))
+        if (!transactions.run(call, "#" + std::to_string(id), [&] { (*handler)(call); }))
             sendError(connection, ReplyCode::serverError, kTryLater, id);
     }
 
@@ -402,10 +395,10 @@ struct LocalServer::Body {
         const std::string accid = client->channel == Channel::game ? client->accid : "";
         connections.remove(connection);
         if (accid.empty() || self.isOnline(accid)) return;
-        for (const MessageHandler& handler : disconnectHandlers) runOnBehalfOf(accid, 0, Json::object(), handler);
+        for (const auto& [handler] : handlers.disconnect) runOnBehalfOf(accid, 0, Json::object(), handler);
     }
 
-    // ---- Residents
+    // ---- Plans and residents
 
     // Runs a planned link or message. Returns false if the database has failed.
     bool runPlanned(const std::string& accid, const std::string& linkOrMessage, const Json& params) {
@@ -413,17 +406,18 @@ struct LocalServer::Body {
             accounts.getWithoutTouch(accid);
             return Json();
         });
-        transactions.hasDatabaseFailed = refusal.exists();
         if (refusal.exists()) return false;
+        transactions.hasDatabaseFailed = false;  // without a handler, no transaction sets it
         if (linkOrMessage[0] == '#') handleMessage(0, accid, std::atoi(linkOrMessage.c_str() + 1), params);
         else linkReply(linkOrMessage, accid, params);
         return !transactions.hasDatabaseFailed;
     }
 
     void notifyResident(const std::string& accid, int id, const Json& body) {
-        for (auto [handler, last] = residentMessageHandlers.equal_range(id); handler != last; ++handler)
-            later(Plans::kMinDelaySeconds,
-                  [this, accid, id, body, &act = handler->second] { runOnBehalfOf(accid, id, body, act); });
+        for (const auto& [messageId, handler] : handlers.residentMessage)
+            if (messageId == id)
+                later(Plans::kMinDelaySeconds,
+                      [this, accid, id, body, &act = handler] { runOnBehalfOf(accid, id, body, act); });
     }
 
     // Runs a handler for a player or resident who has sent no request.
@@ -438,17 +432,18 @@ struct LocalServer::Body {
 
     // Runs the habits of residents from time to time, as long as a player is connected.
     void runHabits() {
-        habitsRunning = !habits.empty() && options.later;
+        habitsRunning = !handlers.residentHabit.empty() && options.later;
         if (!habitsRunning) return;
         later(kPollSeconds, [this] {
             habitsRunning = !connections.players(Channel::game).empty();
             if (!habitsRunning) return;
             const int64_t now = self.now();
-            for (const Habit& habit : habits) {
-                const int index = int(&habit - habits.data());
-                if (Resident{index}.pick(std::to_string(now), int(habit.seconds / kPollSeconds)) != 0) continue;
+            int index = -1;
+            for (const auto& [seconds, act] : handlers.residentHabit) {
+                ++index;
+                if (Resident{index}.pick(std::to_string(now), int(seconds / kPollSeconds)) != 0) continue;
                 if (Resident resident = randomOnlineResident(now + index))
-                    runOnBehalfOf(resident.accid(), 0, Json::object(), habit.act);
+                    runOnBehalfOf(resident.accid(), 0, Json::object(), act);
             }
             runHabits();
         });
@@ -497,18 +492,7 @@ struct LocalServer::Body {
 
     LocalServer& self;
     ServerOptions options;
-    std::map<std::string, LinkHandler> linkHandlers;
-    std::map<int, MessageHandler> messageHandlers;
-    std::vector<AccountFiller> accountFillers;
-    std::vector<ResidentFiller> residentFillers, residentFinishers;
-    std::multimap<int, MessageHandler> residentMessageHandlers;
-    struct Habit {
-        double seconds;
-        MessageHandler act;
-    };
-    std::vector<Habit> habits;
-    std::vector<MessageHandler> disconnectHandlers;
-    std::vector<Lister> listers;
+    Handlers handlers;
     bool habitsRunning = false;
     Accounts accounts;
     WebFiles files;
@@ -614,7 +598,8 @@ void LocalServer::scheduleResident(const std::string& resident, double seconds, 
 
 void LocalServer::schedule(const std::string& accid, const std::string& link, Json params, double seconds) {
     body_->plans.add(accid, seconds, link, params);
-    if (body_->transactions.commit() || body_->transactions.isRunning()) return;
+    if (body_->transactions.isRunning()) return;  // the plan is saved with the other changes of the handler
+    if (body_->transactions.commit()) return;
     body_->accounts.rollBack();
     body_->later(Plans::kRetrySeconds, [=, this] { schedule(accid, link, params, seconds); });
 }
@@ -624,6 +609,8 @@ bool LocalServer::sendToConnection(int connection, int messageId, const std::str
                      std::make_shared<std::string>(writeFrame(messageId, int(Messages::BodyKind::json), body)));
     return body_->connections.find(connection);
 }
+
+const Handlers& LocalServer::handlers() const { return body_->handlers; }
 
 std::shared_ptr<void>& LocalServer::runtimeStateOf(std::type_index type) { return body_->runtimeStates[type]; }
 

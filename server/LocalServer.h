@@ -3,22 +3,7 @@
 // account for each player and saves all accounts in one file. It runs inside the game's process, in game time
 // (headless), or on network ports (NetworkServer.h).
 //
-// Each feature registers its handlers in one file in server/features/:
-//
-//     Feature sign("sign", [](Handlers& on) {
-//         on.link("sign_index", [](Call& call) { return ok({{"days", call.account["sign"]["days"].integer()}}); });
-//         on.message(1105, [](Call& call) { call.answer(1105, {{"code", 0}}); });
-//     });
-//
-// The residents (Residents.h) are computer players with accounts like everybody else. A feature defines in its own file
-// what they have, how they react to messages, and what they do by themselves. Like a player's game, they use links and
-// messages, in game time:
-//
-//     on.newResident([](Json& account, const Resident& who) { account.set("motto", kMottos[who.pick("motto", 20)]); });
-//     on.residentMessage(Messages::BeInvitation, [](Call& call) {
-//         call.server.scheduleResident(call.accid, 3, "#1023", {{"teamId", call.params["teamId"]}, {"isAgree", true}});
-//     });
-//     on.residentHabit(40, [](Call& call) { say(call, kLines); });  // every 40 seconds or so, a resident who is online
+// The features in server/features/ handle the requests. Feature.h lists everything that they can take part in.
 //
 // The reply to a link without a handler is {"code":0,"message":"","data":{}}. The reply to a message without a handler
 // has the same id and the body {}. Both are logged. In replies, "{host}" becomes the server's own address. In requests,
@@ -35,6 +20,7 @@
 #include <vector>
 
 #include "engine/io/Json.h"
+#include "server/Feature.h"
 #include "server/Ranking.h"
 #include "server/WebReply.h"
 
@@ -42,7 +28,6 @@
 enum class Channel : int { game, chat, fight };
 
 class LocalServer;
-struct Resident;
 
 // A request that a handler processes: a link, a message, or an action that the server starts on behalf of a player.
 struct Call {
@@ -75,31 +60,6 @@ struct Call {
 Json ok(Json data = Json::object());
 Json refused(int code, const std::string& message);
 Json outOfDate();
-
-struct Handlers {
-    std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
-    std::function<void(int messageId, std::function<void(Call&)>)> message;
-    // Fills this feature's part of a new account.
-    std::function<void(std::function<void(Json& account)>)> newAccount;
-    // Fills the part of a resident's account that differs from a player's. Runs after `newAccount`. The result must not
-    // depend on the time.
-    std::function<void(std::function<void(Json& account, const Resident& who)>)> newResident;
-    // Fills what depends on the rest of a resident's account. Runs after the `newResident` handlers of all features.
-    std::function<void(std::function<void(Json& account, const Resident& who)>)> finishResident;
-    // Called a moment after a resident was sent a message.
-    std::function<void(int messageId, std::function<void(Call&)>)> residentMessage;
-    // Called about every `seconds` for a random resident who is online, as long as a player is connected.
-    std::function<void(double seconds, std::function<void(Call&)>)> residentHabit;
-    // Called when a player has lost the last connection to the game server.
-    std::function<void(std::function<void(Call&)>)> disconnect;
-    // Enters an account on ranked lists, which `LocalServer::rankedList` returns by their names.
-    std::function<void(std::function<void(const Json& account, const EnterList& enter)>)> enterLists;
-};
-
-class Feature {
-public:
-    Feature(const char* name, std::function<void(Handlers&)> fill);
-};
 
 // Changes what the server does with a request, for tests and play scripts.
 //   reply: sends `body` without calling the handler
@@ -183,6 +143,8 @@ public:
     // contains a dot, so that clients can't request it.
     void schedule(const std::string& accid, const std::string& link, Json params, double seconds = 0);
     bool sendToConnection(int connection, int messageId, const std::string& body);  // false if the connection is closed
+
+    const Handlers& handlers() const;  // of all features
 
     // Returns data that a feature keeps only while the server runs. Creates it at the first call.
     template <class T>

@@ -6,7 +6,8 @@
 
 #include "server/LocalServer.h"
 
-// Returns the reply to an earlier request with this number, with the field `repeated`. Absent if there is none.
+// Returns the stored reply to an earlier request with this number, with the field `repeated`. Returns absent if there is
+// none.
 Json numberedReply(const Call& call, const std::string& requestId);
 // Stores the reply of a successful request. Refusals have changed nothing, so they are not stored.
 void storeNumberedReply(Call& call, const std::string& requestId, const Json& reply);

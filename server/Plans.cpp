@@ -12,20 +12,22 @@ constexpr const char* kOldPlans = "plans";  // a list in which older servers sav
 }  // namespace
 
 void Plans::restore() {
+    for (const std::string& name : accounts_.sharedNames(kPlan)) runWhenDue(name);
     for (const Json& plan : Json(accounts_.shared(kOldPlans)))
         if (Resident::byId(plan["who"].text()))
             add(plan["who"].text(), double(plan["at"].integer() - server_.now()) / 1000, plan["what"].text(),
                 plan["params"]);
     accounts_.shared(kOldPlans) = Json();
-    for (const std::string& name : accounts_.sharedNames(kPlan)) runWhenDue(name);
 }
 
 void Plans::add(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
     const int64_t dueAt = server_.now() + int64_t(seconds * 1000);
-    const std::string number = accounts_.shared(kLastPlan).addTo("number", 1)["number"].text();
-    accounts_.shared(kPlan + number) = {
-        {"who", accid}, {"at", dueAt}, {"what", linkOrMessage}, {"params", std::move(params)}};
-    runWhenDue(kPlan + number);
+    Json& last = accounts_.shared(kLastPlan);
+    lastNumber_ = std::max(lastNumber_, last["number"].integer()) + 1;
+    last.set("number", lastNumber_);
+    const std::string name = kPlan + std::to_string(lastNumber_);
+    accounts_.shared(name) = {{"who", accid}, {"at", dueAt}, {"what", linkOrMessage}, {"params", std::move(params)}};
+    runWhenDue(name);
 }
 
 void Plans::runWhenDue(const std::string& name) {
@@ -34,6 +36,8 @@ void Plans::runWhenDue(const std::string& name) {
 }
 
 void Plans::run(const std::string& name) {
+    // The plan itself may be among the changes that are still to be undone.
+    if (!accounts_.ensureConsistent()) return later_(kRetrySeconds, [this, name] { run(name); });
     const Json plan = accounts_.sharedRecord(name);
     if (!plan.exists()) return;  // the change that created the plan was undone
     const std::string accid = plan["who"].text();

@@ -28,10 +28,6 @@ void sell(Product product);
 const Product* productById(int id);
 // Records a payment. The link "pay" calls this, and so does a subscription that renews itself.
 void recordPayment(Call& call, const Product& product, int yuan);
-// Registers a function that runs after each recorded payment.
-struct OnPayment {
-    OnPayment(void (*fn)(Call& call));
-};
 // Registers one of the shop's lists, by the number with which the game asks for it.
 void listGoods(int showId, std::function<Json(Call&)> rows);
 int64_t timesBought(const Json& account, int product);

@@ -44,7 +44,11 @@ bool Transactions::run(Call& call, const std::string& name, const std::function<
     }
     if (!succeeded) {
         undo.rollBack();
-        if (depth_ == 1) accounts_.rollBack();
+        if (depth_ == 1) {
+            accounts_.rollBack();
+            // The handler may have thrown because the database can't be read.
+            if (!accounts_.ensureConsistent()) hasDatabaseFailed = true;
+        }
         unsent_.resize(unsentBefore);
     }
     // Values may have been cached while the handler was still writing.

@@ -17,15 +17,16 @@ public:
                  decltype(ServerOptions::log) log)
         : server_(server), accounts_(accounts), later_(std::move(later)), log_(std::move(log)) {}
 
-    // Returns false if the handler throws or if its changes can't be saved. Then its changes are undone. If the handler
-    // runs another one in the same way, the changes of both are saved when the first has finished.
+    // Returns false if the handler throws or if its changes can't be saved. Then its changes are undone. Calls may be
+    // nested. Then all changes are saved at the end of the outermost call, and a nested call that fails undoes only the
+    // changes of its own `call.account`.
     bool run(Call& call, const std::string& name, const std::function<void()>& handler);
     bool isRunning() const { return depth_ > 0; }
-    // Sends a message after the running transaction. If its changes are undone, the message is dropped.
+    // Calls `send` after the running transaction, or never if the transaction's changes are undone.
     void sendAfterwards(std::function<void()> send) { unsent_.push_back(std::move(send)); }
 
     void markChanged(const std::string& accid);  // call this before you change an account
-    bool commit();                               // saves what was changed without a handler
+    bool commit();                               // saves changes; call it only while no transaction is running
 
     bool hasDatabaseFailed = false;  // whether the last transaction failed because of the database
 

@@ -28,9 +28,9 @@ int64_t countOf(const LocalServer& server, const std::string& accid = "a") {
 }
 
 int closedWeeks = 0;
-const OnSharedPeriodEnd countWeek("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
-Feature rateLimitedLink("accounts_test", [](Handlers& on) {
+Feature testFeature("accounts_test", [](Handlers& on) {
     on.link("test_pace", [](Call& call) { return ok({{"allowed", withinRateLimit(call, "test", 1, 10'000)}}); });
+    on.sharedPeriodEnd("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
 });
 
 // Runs an SQL command on the file, as a backup or a viewer would.
@@ -223,6 +223,61 @@ TEST(Accounts, RunsScheduledLinksOnceTheDiskHasRoom) {
     EXPECT_EQ(countOf(server), 2);
     ground.pass(60);
     EXPECT_EQ(countOf(server), 3);
+}
+
+TEST(Accounts, RunsScheduledLinksOnceTheFileCanBeRead) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db");
+    {
+        LocalServer server(ground.options(file));
+        for (const char* accid : {"a", "b"}) {
+            Visitor player(server, Channel::game);
+            player.logIn(accid);
+            link(server, "test_count", {}, identity(accid));
+        }
+    }
+    // Nobody is connected, so the scheduled links are the only requests.
+    LocalServer server(ground.options(file));
+    const auto withUnreadableFile = [&](const std::function<void()>& action) {
+        settle(ground);
+        // SQLite reads the file again after another program has changed it.
+        const char* clearCache = "begin immediate; pragma user_version = 1; commit";
+        ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
+        std::string bytes;
+        ASSERT_TRUE(readFile(file, bytes));
+        std::filesystem::resize_file(file, 0);
+        action();
+        std::ofstream(file, std::ios::binary) << bytes;
+        ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
+    };
+    const int64_t dueAt = ground.now + 600'000;
+    server.schedule("a", "test_give", {{"to", "b"}}, 600);
+    link(server, "test_read");  // loads the account of a, but not that of b
+    withUnreadableFile([&] { ground.pass(double(dueAt - ground.now) / 1000 + 1); });
+    EXPECT_EQ(countOf(server), 1);
+    ground.pass(60);
+    EXPECT_EQ(countOf(server), 2);
+    EXPECT_EQ(server.readAccount("b")["server_test"]["gifts"], 1);
+    withUnreadableFile([&] { server.schedule("a", "test_count", Json::object()); });
+    ground.pass(60);
+    EXPECT_EQ(countOf(server), 3);
+}
+
+TEST(Accounts, UndoesEverythingIfALinkFailsAfterItHasScheduledAnother) {
+    Ground ground;
+    Folder folder;
+    LocalServer server(ground.options(folder.file("accounts.db")));
+    Visitor a(server, Channel::game), b(server, Channel::game);
+    a.logIn("a");
+    b.logIn("b");
+    for (const char* accid : {"a", "b"}) link(server, "test_count", {}, identity(accid));
+    EXPECT_EQ(link(server, "test_schedule_and_throw")["code"], ReplyCode::serverError);
+    server.schedule("a", "test_count", Json::object(), 100);
+    ground.pass(60);
+    for (const char* accid : {"a", "b"}) EXPECT_EQ(countOf(server, accid), 1) << accid;
+    ground.pass(60);
+    EXPECT_EQ(countOf(server), 2);
 }
 
 TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {

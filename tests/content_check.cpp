@@ -24,7 +24,6 @@
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 #include "src/base/hub/MainAssist.h"
@@ -663,18 +662,17 @@ TEST_F(Content, NamesAreUnique) {
             return lines;
         };
         EXPECT_EQ(warningsAtStart(), "");
-        for (int i = 0; i < 2; ++i) UserInfoPart("twins", [](Call&) { return Json(1); });
-        EXPECT_EQ(warningsAtStart(), "two features are called userInfo.twins\n");
-        for (int i = 0; i < 2; ++i) BusinessPart("twins", [](Call&, const Json&) { return Json(1); });
-        EXPECT_EQ(warningsAtStart(),
-                  "two features are called business.twins\ntwo features are called userInfo.twins\n");
-        static const Feature grocer("grocer", [](Handlers&) {
+        static const Feature secondMail("mail", [](Handlers& on) {
+            on.business("family_invite", [](Call&, const Json&) { return Json(); });
+            on.userInfo("carnival", [](Call&) { return Json(); });
             sell({.id = 1});
             listGoods(5, [](Call&) { return Json(); });
         });
         EXPECT_EQ(warningsAtStart(),
+                  "business.family_invite has two handlers; the first stays\n"
+                  "userInfo.carnival has two handlers; the first stays\n"
                   "two features sell the list 5; the first stays\ntwo features sell the product 1; the first stays\n"
-                  "two features are called business.twins\ntwo features are called userInfo.twins\n");
+                  "two features are called mail\n");
         _exit(HasFailure());
     }
     int status = -1;

@@ -4,6 +4,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Skeleton.h"
 #include "server/Economy.h"
+#include "server/Goods.h"
 #include "src/base/hub/TagMg.h"
 #include "src/features/family/FamilyService.h"
 #include "src/screens/hall/RedMgr.h"
@@ -15,7 +16,6 @@ using namespace Messages;
 
 namespace {
 constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute;
-constexpr int kDiamonds = 4, kGold = 6, kCoins = 64;  // items
 constexpr int kExclusive = FM::Zdy_Task_Type::EXCLUSIVE, kPublic = FM::Zdy_Task_Type::PUBLIC;
 
 Json merged(Json record, const Json& changes) {
@@ -125,7 +125,7 @@ TEST_F(FamilyPages, ShowsWhichFamiliesThePlayerCanJoin) {
     const auto fastApply = [&](int status, int64_t nextTime) {
         return Json{{"fastApplyStatus", status},
                     {"nextAvailableTs", nextTime},
-                    {"firstTimeRewards", items(kCoins, 100)},
+                    {"firstTimeRewards", items(ItemId::familyCoin, 100)},
                     {"fastJoinText", "第一次有礼"}};
     };
     setReply(FAMILY_LIST, merged(list, {{"fastApply", fastApply(2, 0)}}));
@@ -221,7 +221,7 @@ TEST_F(FamilyPages, ShowsButtonsByPosition) {
 TEST_F(FamilyPages, ShowsTheStateOfRewardBoxes) {
     Json boxes = Json::list();
     for (int status = 0; status < 4; ++status)
-        boxes.push({{"target", 100 * (status + 1)}, {"status", status}, {"items", items(kGold, 70 + status)}});
+        boxes.push({{"target", 100 * (status + 1)}, {"status", status}, {"items", items(ItemId::gold, 70 + status)}});
     setReply(FAMILY_MY_FAMILY_INFO, {{"familyInfo", {{"familyIndex", "7"}, {"activationWeekly", 300}}},
                                      {"members", Json::list()},
                                      {"activations", boxes}});
@@ -249,8 +249,8 @@ TEST_F(FamilyPages, ShowsTheRewardsThatATaskStillHas) {
                     {"desc", "玩几局"},
                     {"current", 1},
                     {"target", 3},
-                    {"rewards", items(kGold, 200)},
-                    {"advertisementRewards", adState == noAdReward ? Json::list() : items(kCoins, 10)}};
+                    {"rewards", items(ItemId::gold, 200)},
+                    {"advertisementRewards", adState == noAdReward ? Json::list() : items(ItemId::familyCoin, 10)}};
     };
     setReply(TASK_LIST, {{"tasks", Json::list({task(open, adReward), task(done, adReward), task(rewarded, adReward),
                                                task(rewarded, noAdReward), task(ended, noAdReward)})}});
@@ -325,8 +325,8 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
                     {"personalScore", score / 10},
                     {"familyStatus", familyStatus},
                     {"personalStatus", personalStatus},
-                    {"familyRewards", items(kGold, score)},
-                    {"personalRewards", items(kCoins, 10)}};
+                    {"familyRewards", items(ItemId::gold, score)},
+                    {"personalRewards", items(ItemId::familyCoin, 10)}};
     };
     setReply(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     setReply(
@@ -425,23 +425,23 @@ TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
     } cases[] = {
         {{}, 0, "task_1", "Btn_refresh", "expect text DialogPanel *专属任务10分钟*150%*剩余免费刷新次数：1/3*"},
         {{{"personalFreeRefreshTimes", 3}}, 9, "task_1", "Btn_refresh", "expect text TipPanel 刷新次数已用尽"},
-        {{{"personalFreeRefreshTimes", 3}, {"personalRefreshCosts", items(kDiamonds, 10)}},
+        {{{"personalFreeRefreshTimes", 3}, {"personalRefreshCosts", items(ItemId::diamonds, 10)}},
          9,
          "task_1",
          "Btn_refresh",
          toast(LG::diamondbuzu)},
-        {{{"pubRefreshEnabled", 1}, {"refreshCosts", items(kDiamonds, 5)}},
+        {{{"pubRefreshEnabled", 1}, {"refreshCosts", items(ItemId::diamonds, 5)}},
          9,
          "task_2",
          "Btn_refresh",
          "expect text UseDiamondDialog *5*购买一次刷新机会*"},
         {{{"acceptTimes", 3}}, 9, "task_1", "Btn_accept", "expect text TipPanel 次数已用尽"},
-        {{{"acceptTimes", 3}, {"buyAcceptTimesCosts", items(kDiamonds, 10)}},
+        {{{"acceptTimes", 3}, {"buyAcceptTimesCosts", items(ItemId::diamonds, 10)}},
          9,
          "task_1",
          "Btn_accept",
          toast(LG::diamondbuzu)},
-        {{{"acceptTimes", 3}, {"buyAcceptTimesCosts", items(kDiamonds, 10)}},
+        {{{"acceptTimes", 3}, {"buyAcceptTimesCosts", items(ItemId::diamonds, 10)}},
          10,
          "task_2",
          "Btn_accept",
@@ -462,9 +462,9 @@ TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
 
     // Each purchase brings the next price and number of tasks.
     setReply(FAMILY_ACTIVITY_INFO,
-             merged(info, {{"tasks", Json::list()}, {"buyAcceptTimesCosts", items(kDiamonds, 10)}}));
+             merged(info, {{"tasks", Json::list()}, {"buyAcceptTimesCosts", items(ItemId::diamonds, 10)}}));
     setReply(FAMILY_TASK_INCR_ACCEPT_TIMES,
-             {{"acceptTimes", 1}, {"acceptTotalTimes", 4}, {"buyAcceptTimesCosts", items(kDiamonds, 25)}});
+             {{"acceptTimes", 1}, {"acceptTotalTimes", 4}, {"buyAcceptTimesCosts", items(ItemId::diamonds, 25)}});
     PD::setDiamond(100);
     runSteps({{"open FamilyZdyMainPanel"},
               {"tap addBtn"},
@@ -511,8 +511,8 @@ TEST_F(FamilyPages, ShowsThePlayersRankAndItsReward) {
     const auto rewardTier = [](int to, int from, const Json& rewards) {
         return Json{{"to", to}, {"from", from}, {"score", 100}, {"rewards", rewards}};
     };
-    setReply(FAMILY_RANK_REWARD_CONF,
-             {{"list", Json::list({rewardTier(1, 1, items(kGold, 200)), rewardTier(2, 4, items(kCoins, 10))})}});
+    setReply(FAMILY_RANK_REWARD_CONF, {{"list", Json::list({rewardTier(1, 1, items(ItemId::gold, 200)),
+                                                            rewardTier(2, 4, items(ItemId::familyCoin, 10))})}});
     runSteps({{"open FamilyZdyRankPanel"},
               {"wait 0.5"},
               {"FamilyZdyRankPanel/cell_0", "家3 1300 | kit/row hall/rank_1.png " + std::string(kBadge)},
@@ -634,10 +634,10 @@ TEST_F(FamilyPages, ChecksThePriceOfInvitations) {
     const struct {
         int item, diamonds, gold;
         const char* expected;
-    } cases[] = {{kDiamonds, 19, 100, "expect text TipPanel 钻石不足"},
-                 {kGold, 100, 19, "expect text TipPanel *"},
-                 {kGold, 0, 20, "expect text DialogPanel 是否发送到全服频道?*"},
-                 {kDiamonds, 20, 0, "expect text DialogPanel 是否发送到全服频道?*"}};
+    } cases[] = {{ItemId::diamonds, 19, 100, "expect text TipPanel 钻石不足"},
+                 {ItemId::gold, 100, 19, "expect text TipPanel *"},
+                 {ItemId::gold, 0, 20, "expect text DialogPanel 是否发送到全服频道?*"},
+                 {ItemId::diamonds, 20, 0, "expect text DialogPanel 是否发送到全服频道?*"}};
     for (const auto& testCase : cases) {
         SCOPED_TRACE(testCase.diamonds);
         sendInviteList(testCase.item);
@@ -858,7 +858,7 @@ TEST_F(FamilyPages, ShowsTheLeadersSettingsAndPrices) {
                                        {"seasonBuff", {{"seasonId", 1}, {"expireTime", now - 1000}}}}},
                                      {"members", members},
                                      {"firstAccessTips", "家族升级啦"},
-                                     {"renameCost", items(kDiamonds, 100)}});
+                                     {"renameCost", items(ItemId::diamonds, 100)}});
     tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     runSteps({{"open FamilyMainPanel"},
               {"expect text FamilyTipsPanel 家族升级啦"},

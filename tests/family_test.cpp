@@ -1,5 +1,6 @@
 // Tests families on the server, and then in the game with the same server.
 #include "src/features/family/Family.h"
+#include "server/Goods.h"
 
 #include <algorithm>
 #include <set>
@@ -26,7 +27,6 @@ namespace {
 constexpr int64_t kHour = 3600'000;
 constexpr const char *kLeaderId = "100001", *kGuestId = "100002";
 constexpr int kDeputy = FM::Position::DEPUTY, kElder = FM::Position::ELDER, kMember = FM::Position::MEMBER;
-constexpr int kFamilyCoin = 64;  // an item
 enum Dot {
     familyDot = RedMgr::ID_100301,
     applicationsDot = RedMgr::ID_100303,
@@ -694,12 +694,12 @@ TEST_F(FamilyServer, CountsMatchesForFamilyTasks) {
     EXPECT_EQ(tasks(2), "1 2500 3, 1 1 1");
     EXPECT_EQ(tasks(3), "1 1 2500 3, 1 1 1 1");
     EXPECT_TRUE(hasRedDot(kLeaderId, tasksDot));
-    const int64_t goldBefore = gold(), coinsBefore = itemCount(kFamilyCoin);
+    const int64_t goldBefore = gold(), coinsBefore = itemCount(ItemId::familyCoin);
     EXPECT_EQ(refusal(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "");
     EXPECT_EQ(refusal(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "奖励已领取");
     const Goods reward = Economy::goods("family.task.day");
     EXPECT_EQ(gold(), goldBefore + reward.gold);
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + reward.props[0].num);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + reward.props[0].num);
     EXPECT_FALSE(hasRedDot(kLeaderId, tasksDot));
     now += 24 * kHour;
     EXPECT_EQ(tasks(1), "0 0 0, 1 1 1");
@@ -750,14 +750,14 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
     };
     server.account(kLeaderId).ensure("familyEvent").set("score", 119);
     EXPECT_EQ(milestoneStates(), "1 1 0 0 0, 1 0 0 0 0");
-    const int64_t goldBefore = gold(), coinsBefore = itemCount(kFamilyCoin);
+    const int64_t goldBefore = gold(), coinsBefore = itemCount(ItemId::familyCoin);
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", 2}, {"type", 1}}), "");
     EXPECT_EQ(milestoneStates(), "1 2 0 0 0, 1 0 0 0 0");
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", -1}}), "");
     EXPECT_EQ(milestoneStates(), "2 2 0 0 0, 2 0 0 0 0");
     EXPECT_EQ(refusal(leader, FAMILY_MILESTONE_RECV, {{"level", -1}}), "无可领取的奖励");
     EXPECT_EQ(gold(), goldBefore + 300 + 500 + 200);
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + 20 + 30);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + 20 + 30);
 
     const Json rankRewards = ask(leader, FAMILY_RANK_REWARD_CONF, {{"type", 1}})["list"];
     EXPECT_EQ(column(rankRewards, "to") + ", " + column(rankRewards, "from"), "1 2 3 4 11 51, 1 2 3 10 50 100");
@@ -789,8 +789,8 @@ TEST_F(FamilyServer, CountsFinishedEventTasksForPlayerAndFamily) {
 
 TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
     Json& account = server.account(kLeaderId);
-    reward(account, now, {.props = {{kFamilyCoin, 100'000}}});
-    const int64_t coinsBefore = propCount(account, kFamilyCoin);
+    reward(account, now, {.props = {{ItemId::familyCoin, 100'000}}});
+    const int64_t coinsBefore = propCount(account, ItemId::familyCoin);
     const Json shop = ask(leader, ITEM_SHOP_LIST, {{"shopType", 1}});
     // The one with the largest discount.
     const Json offer = *std::ranges::min_element(shop["commodities"], {},
@@ -802,7 +802,7 @@ TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
     for (int i = 0; i <= offer["total"].integer(); ++i) bought += ask(leader, ITEM_SHOP_BUY, order).exists();
     EXPECT_EQ(itemCount(item), countBefore + bought * offer["items"][0]["itemNum"].integer());
     EXPECT_EQ(bought, offer["total"].integer());
-    EXPECT_EQ(propCount(server.account(kLeaderId), kFamilyCoin),
+    EXPECT_EQ(propCount(server.account(kLeaderId), ItemId::familyCoin),
               coinsBefore - bought * offer["discountCost"][0]["itemNum"].integer());
     EXPECT_FALSE(ask(leader, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
 }
@@ -817,10 +817,10 @@ TEST_F(FamilyServer, PaysTheAdRewardBeforeAndAfterTheClaim) {
     ASSERT_EQ(task()["status"], 2);
     const auto coinsOf = [](const char* reward) { return Economy::goods(reward).props[0].num; };
     const int64_t both = coinsOf("family.task.day") + coinsOf("family.advert.day"),
-                  taskExp = Economy::amount("family.work.task"), coinsBefore = itemCount(kFamilyCoin),
+                  taskExp = Economy::amount("family.work.task"), coinsBefore = itemCount(ItemId::familyCoin),
                   expBefore = familyExp();
     const Json reply = ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 1}})["tasks"];
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + both);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + both);
     EXPECT_EQ(familyExp(), expBefore + taskExp);
     EXPECT_EQ(reply["advertisementRewards"].size(), 3u);
     EXPECT_EQ(task()["status"], 3);
@@ -834,7 +834,7 @@ TEST_F(FamilyServer, PaysTheAdRewardBeforeAndAfterTheClaim) {
         EXPECT_TRUE(ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", recvType}}).exists());
         EXPECT_FALSE(ask(leader, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", recvType}}).exists());
     }
-    EXPECT_EQ(itemCount(kFamilyCoin), coinsBefore + 2 * both);
+    EXPECT_EQ(itemCount(ItemId::familyCoin), coinsBefore + 2 * both);
     EXPECT_EQ(familyExp(), expBefore + 2 * taskExp);  // each task once
     playMatch(kLeaderId, 500, 1);
     EXPECT_EQ(familyExp(), expBefore + 2 * taskExp + Economy::amount("family.work.match"));

@@ -531,11 +531,11 @@ TEST_F(Match, RefusedMeleeCanBeStartedAgain) {
 TEST_F(Match, UsesExpiringReviveCardsFirst) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    static constexpr int kTimedReviveCard = 45047;
     change([](Json& account) {
         account.ensure("bag").set(std::to_string(TM::ID_REVIVECARD), 1);
-        account.set("timedItems",
-                    Json::list({Json{{"id", kTimedReviveCard}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
+        account.set(
+            "timedItems",
+            Json::list({Json{{"id", TM::ID_TIMED_REVIVECARD}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
     });
     BD::rquestBackPackData();
     driver.wait(0.5);

@@ -90,8 +90,7 @@ void useUpTheDay() {
                                                   {"ni_skin_lottery_free_coin", {}},
                                                   {"divination_draw", {{"isVideo", 0}, {"divinationId", 0}}}};
     for (int i = 0; i < kMaxPerDay; ++i)
-        for (const auto& [link, params] : daily)
-            Machine::requestMsg(link, params, {}, {.withAnimi = false, .callerReloads = true});
+        for (const auto& [link, params] : daily) Machine::requestMsg(link, params, {}, {.withAnimi = false});
 }
 }  // namespace
 
@@ -171,8 +170,7 @@ TEST_F(NewDay, ReloadsAfterAFailedClaim) {
     bool isDrawing = true;
     MainScene::root()->add<Screen>()->onOutdated([&] { ++loads; }, [&] { return isDrawing; });
     auto claim = [&](bool callerReloads = false) {
-        Machine::requestMsg("vip_daily_reward", {}, [](const Reply&) {},
-                            {.changesAccount = true, .callerReloads = callerReloads});
+        Machine::claim(nullptr, "vip_daily_reward", {}, {.callerReloads = callerReloads});
     };
     house.script("vip_daily_reward", {.body = {{"code", 1}, {"message", "今天的礼包已经领过啦"}}});
     claim();

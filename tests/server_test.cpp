@@ -54,6 +54,11 @@ Feature forTests("server_test", [](Handlers& on) {
         call.account.ensure("server_test").set("count", "spoiled");
         throw std::runtime_error("no good");
     });
+    on.link("test_schedule_and_throw", [](Call& call) -> Json {
+        call.server.account("b").ensure("server_test").addTo("count", 1);
+        call.server.schedule(call.accid, "test_count", Json::object());
+        throw std::runtime_error("no good");
+    });
     on.link("test_picture", [](Call& call) {
         call.account.ensure("server_test").set("picture", call.params["picture"]);
         return ok({{"picture", call.account["server_test"]["picture"]}});

@@ -2,6 +2,7 @@
 // results that are possible.
 #include "server/Economy.h"
 #include "server/features/Locks.h"
+#include "server/Goods.h"
 #include "server/Players.h"
 #include "tests/asked_server.h"
 
@@ -132,12 +133,12 @@ TEST_F(SoloMatches, PaysTenMeleesADay) {
 }
 
 TEST_F(SoloMatches, UsesExpiringReviveCardsFirst) {
-    constexpr int kCard = 45001, kTimedCard = 45047;
-    account().ensure("bag").set(std::to_string(kCard), 3);
-    account().set("timedItems", Json::list({Json{{"id", kTimedCard}, {"num", 3}, {"limit", now / 1000 + 60}}}));
+    account().ensure("bag").set(std::to_string(ItemId::reviveCard), 3);
+    account().set("timedItems",
+                  Json::list({Json{{"id", ItemId::timedReviveCard}, {"num", 3}, {"limit", now / 1000 + 60}}}));
     for (const char* number : {"first", "second", "third"})  // the third revival costs two cards
         EXPECT_EQ(ask("survive_resurrection", {{"type", 0}, {"number", number}})["code"], 0);
-    EXPECT_EQ(has(kCard), 2);
+    EXPECT_EQ(has(ItemId::reviveCard), 2);
 }
 
 TEST_F(SoloMatches, RejectsImpossibleResults) {

@@ -5,6 +5,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
@@ -13,7 +14,6 @@
 #include "tests/logged_in.h"
 
 namespace {
-constexpr int kActivityOver = -4001;
 constexpr const char* kThemedSkinsTime = "2026-01-05 10:00:00";
 constexpr const char* kNewYearTime = "2026-02-03 10:00:00";  // the cute snakes' treasure box runs, too
 constexpr const char *kEventCoins = "bag.50", *kGreenGems = "bag.56", *kClovers = "bag.57";  // in the account
@@ -51,7 +51,7 @@ TEST_F(ThemedEvents, FestivalOpensItsNightsInTurnAndPaysEachTaskOnce) {
     const Json firstNight{{"stage", "1"}, {"key", "1-1"}}, lastNight{{"stage", "6"}, {"key", "6-1"}},
         unknownTask{{"stage", "1"}, {"key", "9-9"}};
     setTime("2026-12-14 10:00:00");
-    EXPECT_EQ(replyCode("zq_task"), kActivityOver) << "the festival runs once a year";
+    EXPECT_EQ(replyCode("zq_task"), ReplyCode::eventOver) << "the festival runs once a year";
     setTime("2027-09-04 10:00:00");
     EXPECT_EQ(unlockedNights(), 1);
     const int64_t pieces = accountValue("bag.1005");
@@ -63,8 +63,8 @@ TEST_F(ThemedEvents, FestivalOpensItsNightsInTurnAndPaysEachTaskOnce) {
     setAccount("festival.ahead", "7");
     EXPECT_EQ(unlockedNights(), 4);
     setAccount("festival.ahead", "20");
-    EXPECT_EQ(replyCode("zq_task"), kActivityOver);
-    EXPECT_EQ(replyCode("zq_task_reward", lastNight), kActivityOver);
+    EXPECT_EQ(replyCode("zq_task"), ReplyCode::eventOver);
+    EXPECT_EQ(replyCode("zq_task_reward", lastNight), ReplyCode::eventOver);
     setAccount("festival.ahead", "384");  // the next year's festival
     EXPECT_EQ(replyCode("zq_task_reward", firstNight), 0);
 }
@@ -102,14 +102,14 @@ TEST_F(FestivalCalendar, StaysClosedIfAnOlderServerHasEndedIt) {
     now = 1'821'225'600'000;  // 18 September 2027, the last day
     EXPECT_EQ(openNights(), 6);
     account().ensure("festival").set("ended", true);
-    EXPECT_EQ(ask("zq_task")["code"], kActivityOver);
+    EXPECT_EQ(ask("zq_task")["code"], ReplyCode::eventOver);
 }
 
 TEST_F(ThemedEvents, NewYearEventRunsOnceAYear) {
     setTime(kNewYearTime);
     EXPECT_EQ(replyCode("newYear_dailyFree"), 0);
     setTime("2026-03-31 10:00:00");  // eight weeks later
-    EXPECT_EQ(replyCode("newYear_dailyFree"), kActivityOver);
+    EXPECT_EQ(replyCode("newYear_dailyFree"), ReplyCode::eventOver);
 }
 
 TEST_F(ThemedEvents, LuckyWheelChargesCoinsAndTellsWhereToGetMore) {
@@ -139,7 +139,7 @@ TEST_F(ThemedEvents, LuckyWheelChargesCoinsAndTellsWhereToGetMore) {
     EXPECT_NE(replyCode("ni_skin_lottery_lottery"), 0);
     EXPECT_EQ(accountValue(kEventCoins), 5000 - 835);
     // an activity id of another round
-    EXPECT_TRUE(request("ni_skin_lottery_index", {{"actId", 7}})["code"] == kActivityOver);
+    EXPECT_TRUE(request("ni_skin_lottery_index", {{"actId", 7}})["code"] == ReplyCode::eventOver);
 }
 
 TEST_F(ThemedEvents, CreditsPrizesEvenIfTheirPageHasClosed) {
@@ -213,7 +213,7 @@ TEST_F(ThemedEvents, RefusesRewardsThatAreNotReachedAndLimitsThatAreExceeded) {
                  {"newYear_lottery", {{"num", 5}}}};
     auto expectRefused = [&](const auto& test) {
         const int64_t result = replyCode(test.link, test.params);
-        EXPECT_TRUE(result != 0 && result != kActivityOver) << test.link << test.params.dump();
+        EXPECT_TRUE(result != 0 && result != ReplyCode::eventOver) << test.link << test.params.dump();
     };
     setTime(kThemedSkinsTime);
     for (const auto& test : unmet) expectRefused(test);
@@ -223,13 +223,13 @@ TEST_F(ThemedEvents, RefusesRewardsThatAreNotReachedAndLimitsThatAreExceeded) {
     EXPECT_NE(replyCode("ni_activity_shop_buy", daily), 0);
     EXPECT_EQ(replyCode("ni_activity_sign_reward", {{"day", 1}}), 0);
     EXPECT_NE(replyCode("ni_activity_sign_reward", {{"day", 1}}), 0);
-    EXPECT_EQ(replyCode("newYearInfo"), kActivityOver);
+    EXPECT_EQ(replyCode("newYearInfo"), ReplyCode::eventOver);
     ASSERT_TRUE(Clock::set("2026-01-06 08:00:00"));
     EXPECT_EQ(replyCode("ni_activity_shop_buy", daily), 0);
 
     setTime(kNewYearTime);
     for (const char* link : {"ni_activity_shop", "ni_skin_lottery_index", "upgrade_task", "recharge_list"})
-        EXPECT_EQ(replyCode(link), kActivityOver) << link;
+        EXPECT_EQ(replyCode(link), ReplyCode::eventOver) << link;
     for (const auto& test : wrong) expectRefused(test);
     EXPECT_EQ(replyCode("newYear_dailyFree"), 0);
     EXPECT_NE(replyCode("newYear_dailyFree"), 0);

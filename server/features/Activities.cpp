@@ -7,10 +7,9 @@
 #include <map>
 
 #include "native/Messages.h"
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
-#include "server/features/PeriodEnds.h"
-#include "server/features/UserInfo.h"
 
 namespace {
 constexpr size_t kDaysKept = 100;  // days for which the total of spent diamonds is kept
@@ -52,16 +51,6 @@ std::vector<const CentreEvent*>& events() {
     static std::vector<const CentreEvent*> all;
     return all;
 }
-using Fields = std::map<std::string, std::function<Json(Call&)>>;
-Fields& redDotFlags() {
-    static Fields all;
-    return all;
-}
-Fields& tipsFields() {
-    static Fields all;
-    return all;
-}
-
 // The Eden park and the dress rewards always have tabs of their own.
 bool isListed(const CentreEventPara& para) { return para.type > dressRewards; }
 
@@ -80,7 +69,7 @@ Json list(Call& call) {
 // Some events have a key of their own. The others share the key "5", where each has its id.
 Json allRedDots(Call& call) {
     Json redDots = Json::object();
-    for (const auto& [key, flags] : redDotFlags()) redDots.set(key, flags(call));
+    for (const auto& [key, flags] : call.server.handlers().activityRedDots) redDots.set(key, flags(call));
     for (const CentreEvent* event : events()) {
         const CentreEventPara& para = event->para();
         if (!para.dots || (isListed(para) && !event->isRunning(call))) continue;
@@ -93,31 +82,31 @@ Json allRedDots(Call& call) {
     return redDots;
 }
 
-HallPart redDotsInHall("carnivalSeasonTips", [](Call& call) {
-    snapshotSpending(call);
-    return allRedDots(call);
-});
-CentreRedDotsPart redDotsInTips("carnivalSeasonTips", allRedDots);
-UserInfoPart activities("temporaryActivities", [](Call& call) {
-    snapshotSpending(call);
-    return list(call);
-});
-const OnPeriodEnd settleRounds([](Call& call) {
+void settleRounds(Call& call) {
     for (const CentreEvent* event : events())
         if (event->para().settle) event->playerRecord(call);  // settles the last round, if it is over
-});
-
-// The items on the centre's poster.
-UserInfoPart poster("act_show_props", [](Call&) { return Economy::at("activities.poster"); });
+}
 
 Feature feature("activities", [](Handlers& on) {
     on.link("show_act_popup", [](Call&) { return ok(); });
     on.link("activity_activity_list", [](Call& call) { return ok({{"temporaryActivities", list(call)}}); });
     on.link("limited_activity_tips", [](Call& call) {
         Json data = Json::object();
-        for (const auto& [field, value] : tipsFields()) data.set(field, value(call));
+        for (const auto& [field, value] : call.server.handlers().activityTips) data.set(field, value(call));
         return ok(data);
     });
+    on.hall("carnivalSeasonTips", [](Call& call) {
+        snapshotSpending(call);
+        return allRedDots(call);
+    });
+    on.activityTips("carnivalSeasonTips", allRedDots);
+    on.userInfo("temporaryActivities", [](Call& call) {
+        snapshotSpending(call);
+        return list(call);
+    });
+    on.periodEnd(settleRounds);
+    // The items on the centre's poster.
+    on.userInfo("act_show_props", [](Call&) { return Economy::at("activities.poster"); });
 });
 }  // namespace
 
@@ -181,7 +170,7 @@ Json CentreEvent::entry(Call& call) const {
     return entry;
 }
 
-void CentreEvent::link(const Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const {
+void CentreEvent::link(Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const {
     on.link(name,
             [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
@@ -192,11 +181,6 @@ void CentreEvent::sell(Product product) const {
         return ownReason ? ownReason(call) : "";
     };
     ::sell(std::move(product));
-}
-
-CentreRedDot::CentreRedDot(const char* key, std::function<Json(Call&)> flags) { redDotFlags()[key] = std::move(flags); }
-CentreRedDotsPart::CentreRedDotsPart(const char* field, std::function<Json(Call&)> value) {
-    tipsFields()[field] = std::move(value);
 }
 
 void snapshotSpending(Call& call) {

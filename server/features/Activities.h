@@ -45,7 +45,7 @@ public:
     Json& playerRecord(Call& call) const;
     Json entry(Call& call) const;  // its row in the centre's list
     // Registers a link of the event. Outside of a round, the link answers `endedReply()`.
-    void link(const Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const;
+    void link(Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const;
     static Json endedReply();
     void sell(Product product) const;  // sells a product for money while the event runs
     const CentreEventPara& para() const { return para_; }
@@ -58,15 +58,6 @@ private:
     Weeks weeks(int64_t now) const;
     bool isOpen(Call& call) const;
     CentreEventPara para_;
-};
-
-// Adds flags to the record with all red dots of activities, under `key`.
-struct CentreRedDot {
-    CentreRedDot(const char* key, std::function<Json(Call&)> flags);
-};
-// Adds a field to the reply of "limited_activity_tips", which also contains the red dots.
-struct CentreRedDotsPart {
-    CentreRedDotsPart(const char* field, std::function<Json(Call&)> value);
 };
 
 // A player's payments and expenses in a range of days.

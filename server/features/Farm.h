@@ -37,9 +37,4 @@ int64_t farmTaskTarget(int task);
 int64_t unclaimedOrderValue(const Json& today);
 
 // Registers a link of the farm. After the end of the event, it refuses all requests.
-void farmLink(const Handlers& on, const char* link, Json (*answer)(Call& call));
-
-// Adds a field to the farm's state in replies, such as "handbook" or "daily_task_tips".
-struct FarmPart {
-    FarmPart(const char* field, Json (*value)(Call& call));
-};
+void farmLink(Handlers& on, const char* link, Json (*answer)(Call& call));

@@ -8,22 +8,15 @@
 #include "server/Residents.h"
 
 namespace {
-std::vector<void (*)(Call&, const MatchResult&)>& listeners() {
-    static std::vector<void (*)(Call&, const MatchResult&)> all;
-    return all;
-}
-
 Feature history("history", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("history", {{"matches", 0}, {"days", 0}, {"lastDay", 0}}); });
 });
 }  // namespace
 
-OnMatch::OnMatch(void (*fn)(Call&, const MatchResult&)) { listeners().push_back(fn); }
-
 void countMatch(Call& call, const MatchResult& match) {
     if (!match.counts) return;
     call.account.ensure("history").addTo("matches", 1);
-    for (auto fn : listeners()) fn(call, match);
+    for (const auto& [handler] : call.server.handlers().match) handler(call, match);
 }
 
 void countLogin(Call& call) {

@@ -35,8 +35,5 @@ struct MatchResult {
         return what == "kills" ? kills : 1;
     }
 };
-void countMatch(Call& call, const MatchResult& match);  // call this once for each settled match
-// Calls `fn` for each match that counts.
-struct OnMatch {
-    OnMatch(void (*fn)(Call& call, const MatchResult& match));
-};
+// Call this once for each settled match. If the match counts, it calls the handlers of `on.match` (Feature.h).
+void countMatch(Call& call, const MatchResult& match);

@@ -46,7 +46,6 @@ void startNewDay(Call& call) {
     }
     sendUnclaimed(call, "长度宝箱", unclaimed);
 }
-const OnPeriodEnd startDay(startNewDay);
 
 Json& todayOf(Call& call, const ChestKind& kind) {
     startNewDay(call);
@@ -165,6 +164,7 @@ Feature lengthRewards("lengthRewards", [](Handlers& on) {
     on.link("endless_daily_reward139", [](Call& call) { return claim(call, DayTotal::endlessLength); });
     on.link("survive_daily_list", [](Call& call) { return list(call, DayTotal::survivalScore); });
     on.link("survive_daily_reward", [](Call& call) { return claim(call, DayTotal::survivalScore); });
+    on.periodEnd(startNewDay);
 });
 }  // namespace
 

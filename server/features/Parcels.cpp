@@ -5,7 +5,6 @@
 
 #include "native/Messages.h"
 #include "server/features/EventHelpers.h"
-#include "server/features/UserInfo.h"
 #include "server/Pages.h"
 
 namespace {
@@ -99,15 +98,14 @@ Json logistics(Call& call) {
                {"status_detail", lastState}});
 }
 
-// The game shows this notice on the carnival's forms, rules and records, so that players don't believe that this server
-// sends money or goods. A real service doesn't send it.
-UserInfoPart notice("service_notice", [](Call&) { return Json("体验服：不会真的打款或寄出，请不要填写真实信息"); });
-
 Feature parcels("parcels", [](Handlers& on) {
     on.link("carnival_exchangeList", orders);
     on.link("carnival_editInfo", changeAddress);
     on.link("carnival_confirmReceipt", confirmReceipt);
     on.link("carnival_getLogistics", logistics);
+    // The game shows this notice on the carnival's forms, rules and records, so that players don't believe that this
+    // server sends money or goods. A real service doesn't send it.
+    on.userInfo("service_notice", [](Call&) { return Json("体验服：不会真的打款或寄出，请不要填写真实信息"); });
 });
 }  // namespace
 

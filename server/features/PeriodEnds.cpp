@@ -5,36 +5,15 @@
 
 #include "server/features/Mail.h"
 
-namespace {
-std::vector<void (*)(Call&)>& endings() {
-    static std::vector<void (*)(Call&)> all;
-    return all;
-}
-struct SharedEnding {
-    const char *recordName, *numberField;
-    Period period;
-    void (*close)(LocalServer&, int64_t last);
-};
-std::vector<SharedEnding>& sharedEndings() {
-    static std::vector<SharedEnding> all;
-    return all;
-}
-}  // namespace
-
-OnSharedPeriodEnd::OnSharedPeriodEnd(const char* recordName, const char* numberField, Period period,
-                                     void (*close)(LocalServer&, int64_t)) {
-    sharedEndings().push_back({recordName, numberField, period, close});
-}
-
 void closeSharedPeriods(LocalServer& server) {
-    for (const SharedEnding& ending : sharedEndings()) {
-        const int64_t current = periodAt(ending.period, server.now()),
-                      stored = server.sharedRecord(ending.recordName)[ending.numberField].integer(current - 1);
+    for (const auto& [recordName, numberField, period, close] : server.handlers().sharedPeriodEnd) {
+        const int64_t current = periodAt(period, server.now()),
+                      stored = server.sharedRecord(recordName)[numberField].integer(current - 1);
         // After the clock was set back, the current period may have been closed already, but no later one.
         const int64_t updated = std::clamp(stored, current, current + 1);
         if (stored == updated) continue;
-        server.shared(ending.recordName).set(ending.numberField, updated);
-        if (stored < current) ending.close(server, lastMomentOf(ending.period, stored));
+        server.shared(recordName).set(numberField, updated);
+        if (stored < current) close(server, lastMomentOf(period, stored));
     }
 }
 
@@ -45,11 +24,9 @@ void keepResult(LocalServer& server, const std::string& recordName, int64_t numb
     while (results.size() > kMaxResults) results.erase(results.members()[0].first);
 }
 
-OnPeriodEnd::OnPeriodEnd(void (*close)(Call&)) { endings().push_back(close); }
-
 void closeEndedPeriods(Call& call) {
     closeSharedPeriods(call.server);
-    for (auto close : endings()) close(call);
+    for (const auto& [close] : call.server.handlers().periodEnd) close(call);
 }
 
 void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods) {

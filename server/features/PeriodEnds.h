@@ -12,26 +12,17 @@
 //
 // It also registers this for players who don't open the feature again:
 //
-//     const OnPeriodEnd day([](Call& call) { todayOf(call); });
+//     on.periodEnd([](Call& call) { todayOf(call); });
 
 #include <string>
 
 #include "server/Money.h"
 #include "server/Residents.h"
 
-struct OnPeriodEnd {
-    // `close` is called for each returning player. It must do nothing while the player's period still runs.
-    explicit OnPeriodEnd(void (*close)(Call& call));
-};
-// Ends a period that all players share. The first call after its end closes it for everybody, while the accounts still
-// have their scores. The field `numberField` of the shared record `recordName` holds the number of the current period.
-// `last` is the last moment of the ended period.
-struct OnSharedPeriodEnd {
-    OnSharedPeriodEnd(const char* recordName, const char* numberField, Period period,
-                      void (*close)(LocalServer& server, int64_t last));
-};
-void closeSharedPeriods(LocalServer& server);  // call this before a new period's record replaces the old one
-// Stores how such a period ended, by its number in the shared record `recordName`. Players are paid by it when they
+// Ends the shared periods that are over (`on.sharedPeriodEnd` in Feature.h). Call this before a new period's record
+// replaces the old one.
+void closeSharedPeriods(LocalServer& server);
+// Stores how a shared period ended, by its number in the shared record `recordName`. Players are paid by it when they
 // return.
 void keepResult(LocalServer& server, const std::string& recordName, int64_t number, Json result);
 // Call this before the player's mail is read, and before a new day counts (countLogin).

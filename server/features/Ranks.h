@@ -9,10 +9,6 @@ Json rankRewards(std::string_view board);  // {dayConfig, weekConfig}: lists of 
 // Pays the rewards for the player's places in days, weeks and months that have ended. Call it before a new score
 // replaces the old one.
 void payRankRewards(Call& call);
-// Calls `fn` once for each board and ended week, with the player's place.
-struct OnWeekEnd {
-    OnWeekEnd(void (*fn)(Call& call, std::string_view board, int64_t place));
-};
 // Returns the player's place at the end of the season to which their stars belong, and pays its prize once. Returns 0
 // while the season runs. Call it before the new season's stars replace the old ones. `part`: "rank" for ranked teams or
 // "blackHole", as in the account.

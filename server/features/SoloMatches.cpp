@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "server/Accounts.h"
 #include "server/features/Locks.h"
 #include "server/features/RecentRuns.h"
 #include "server/features/Skins.h"
@@ -50,7 +49,7 @@ Json* requestedMatch(Call& call, const std::string& mode) {
 }
 
 // In old accounts, each mode had its own record of the last match.
-Migration migrateModeMatches([](Json& account) {
+void migrateModeMatches(Json& account) {
     for (const char* mode : {"endless", "survival", "melee", "domination"}) {
         const Json match = account[mode]["match"];
         if (!match.exists()) continue;
@@ -58,7 +57,9 @@ Migration migrateModeMatches([](Json& account) {
         if (match.has("started") && !match.has("settled") && !match.has("told"))
             account.ensure(kListField).push(Json(match).set("mode", mode).set("began", match["started"]));
     }
-});
+}
+
+Feature soloMatches("soloMatches", [](Handlers& on) { on.migrate(migrateModeMatches); });
 }  // namespace
 
 void SoloMatches::end(Json& account, const LocalServer& server) { RecentRuns::end(account.ensure(kListField), server); }

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Mail.h"
-#include "server/features/PeriodEnds.h"
 #include "server/features/Revivals.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -103,12 +103,10 @@ void renew(Call& call) {
         sendMail(call, "免广告特权已续费", "谢谢你的支持，这一期的礼物请收好！", goods);
     }
 }
-const OnPeriodEnd renewSubscription(renew);
 int64_t secondsLeft(Call& call) {
     renew(call);
     return vipSeconds(call.account, call.server.now());
 }
-UserInfoPart remainingTime("vip_surplus_time", [](Call& call) { return Json(secondsLeft(call)); });
 
 // Returns 1 if a window about the end of the ad-free time should open at this login. One window opens shortly before
 // the end, and another one after it, each only once. The field `shownField` stores the end for which the window has
@@ -120,16 +118,6 @@ Json popupOnce(Call& call, const char* shownField, bool isDue) {
     vip.set(shownField, until);
     return 1;
 }
-UserInfoPart endingPopup("vip_popup_type", [](Call& call) {
-    const int64_t left = secondsLeft(call);
-    return popupOnce(call, "toldEnds", left > 0 && left < kLastDaySeconds);
-});
-UserInfoPart expiryPopup("vip_expire_popup",
-                         [](Call& call) { return popupOnce(call, "toldOver", secondsLeft(call) == 0); });
-
-HallPart hasUnclaimedGift("vipRewardTips", [](Call& call) {
-    return Json(vipSeconds(call.account, call.server.now()) != 0 && !claimedToday(call));
-});
 
 // Ends a subscription, as the phone's settings do. The time that was paid for remains.
 Json unsubscribe(Call& call) {
@@ -158,5 +146,14 @@ Feature adFree("adFree", [](Handlers& on) {
     on.link("vip_daily_reward", dailyGift);
     on.link("center_vip_info", [](Call& call) { return ok({{"vip_surplus_time", secondsLeft(call)}}); });
     on.link("unsubscribe", unsubscribe);
+    on.periodEnd(renew);
+    on.userInfo("vip_surplus_time", [](Call& call) { return Json(secondsLeft(call)); });
+    on.userInfo("vip_popup_type", [](Call& call) {
+        const int64_t left = secondsLeft(call);
+        return popupOnce(call, "toldEnds", left > 0 && left < kLastDaySeconds);
+    });
+    on.userInfo("vip_expire_popup", [](Call& call) { return popupOnce(call, "toldOver", secondsLeft(call) == 0); });
+    on.hall("vipRewardTips",
+            [](Call& call) { return Json(vipSeconds(call.account, call.server.now()) != 0 && !claimedToday(call)); });
 });
 }  // namespace

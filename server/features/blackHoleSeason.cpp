@@ -13,7 +13,6 @@
 #include "server/features/Seasons.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 #include "server/Residents.h"
 
 namespace {
@@ -106,9 +105,9 @@ void startSeason(Call& call) {
         .set("claimed", Json::list());
 }
 // Players who haven't played in the season aren't told about its end: the new season begins at once.
-const OnPeriodEnd ending([](Call& call) {
+void startMissedSeason(Call& call) {
     if (hasSeasonEnded(call) && !hasPlayed(call.account["blackHole"])) startSeason(call);
-});
+}
 
 // Returns the tier in which the player begins the new season.
 int64_t nextTier(Call& call) { return blackHoleTierOf(call.server, call.accid)["newRank"].integer(); }
@@ -130,7 +129,6 @@ Json seasonResult(Call& call) {
             {"reward", rewardOf(call)},
             {"newSeason", {{"rankId", nextTier(call)}}}};
 }
-HallPart resultInHall("blackHoleMatchSettle", seasonResult);
 
 // Begins the new season. Returns the reward for the tier that the player reached in the old one.
 Goods endSeason(Call& call) {
@@ -205,17 +203,18 @@ Json restore(Call& call) {
     return ok();
 }
 
-UserInfoPart rank("blackHoleRank", [](Call& call) -> Json {
-    const Json tier = blackHoleTierOf(call.server, call.accid);
-    return {{"id", tier["id"]}, {"star", tier["star"]}};
-});
-
 Feature season("blackHoleSeason", [](Handlers& on) {
     on.link("devour_info", info);
     on.link("devour_task_receive", claimTask);
     on.link("devour_receiveLastSeasonReward", claimSeason);
     on.link("blackHoleEscapeSettle", settleEscape);
     on.link("seeAdRunPunishment", restore);
+    on.periodEnd(startMissedSeason);
+    on.hall("blackHoleMatchSettle", seasonResult);
+    on.userInfo("blackHoleRank", [](Call& call) -> Json {
+        const Json tier = blackHoleTierOf(call.server, call.accid);
+        return {{"id", tier["id"]}, {"star", tier["star"]}};
+    });
 });
 }  // namespace
 

@@ -9,7 +9,6 @@
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
 #include "server/features/Skins.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Tables.h"
 
@@ -197,13 +196,13 @@ Json goldForAd(Call& call) {
 
 bool hasFreeDraw(Call& call) { return todayOf(call)["free"].integer() < Economy::amount("draw.freeADay"); }
 bool hasAdDraw(Call& call) { return todayOf(call)["adverts"].integer() < Economy::amount("blindBox.advertsADay"); }
-HallPart redDot("lotteryTips", [](Call& call) { return Json(hasFreeDraw(call) || hasAdDraw(call)); });
-// true if only draws for ads are left, if any
-HallPart redDotForAd("lotteryForAdvert", [](Call& call) { return Json(!hasFreeDraw(call)); });
 
 Feature blindBoxes("blindBoxes", [](Handlers& on) {
     on.link("manghe_main", mainPage);
     on.link("manghe_choujiang", draw);
     on.link("manghe_freeGold", goldForAd);
+    on.hall("lotteryTips", [](Call& call) { return Json(hasFreeDraw(call) || hasAdDraw(call)); });
+    // True if only draws for ads are left, if any.
+    on.hall("lotteryForAdvert", [](Call& call) { return Json(!hasFreeDraw(call)); });
 });
 }  // namespace

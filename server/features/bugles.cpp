@@ -2,7 +2,6 @@
 
 #include "server/Calendar.h"
 #include "server/Economy.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 
 namespace {
@@ -43,12 +42,11 @@ Json use(Call& call) {
     return ok();
 }
 
-UserInfoPart prices("propPriceConfig", [](Call&) {
-    return Json::list({{{"id", ItemId::bugle}, {"type", kForDiamonds}, {"val", price()}}});
-});
-
 Feature bugles("bugles", [](Handlers& on) {
     on.link("buy_prop", buy);
     on.link("consume_prop", use);
+    on.userInfo("propPriceConfig", [](Call&) {
+        return Json::list({{{"id", ItemId::bugle}, {"type", kForDiamonds}, {"val", price()}}});
+    });
 });
 }  // namespace

@@ -14,7 +14,6 @@
 #include "server/Economy.h"
 #include "server/features/EventHelpers.h"
 #include "server/features/Parcels.h"
-#include "server/features/PeriodEnds.h"
 #include "server/features/UserInfo.h"
 #include "server/Owned.h"
 #include "server/Players.h"
@@ -161,8 +160,6 @@ Json& carnivalOf(Call& call) {
     }
     return carnival;
 }
-
-const OnPeriodEnd day([](Call& call) { carnivalOf(call); });
 
 Json tasks(Call& call) {
     carnivalOf(call);
@@ -405,20 +402,20 @@ Json index(Call& call) {
                {"exchangeTime", phaseEnd(call, month)}});
 }
 
-UserInfoPart state("carnival", [](Call& call) {
+Json loginState(Call& call) {
     // Comes before `carnivalOf`: points for the new month would replace the score of the earlier month.
     const Json reward = isLogin(call) ? payRanking(call) : Json::object();
     carnivalOf(call);
     return Json{{"state", phaseOf(call)}, {"frontCover", pictureOf("cover")}, {"reward", reward}};
-});
+}
 
-HallPart tips("carnivalTips", [](Call& call) {
+Json redDot(Call& call) {
     const Json& carnival = carnivalOf(call);
     if (phaseOf(call) != running) return Json(false);
     const bool hasUnclaimed = std::ranges::any_of(
         kTasks, [&](const Task& task) { return taskRow(call, task)["state"].integer() == claimable; });
     return Json(hasUnclaimed || carnival["wishes"].integer() < Economy::amount("carnival.wishes"));
-});
+}
 
 Feature carnival("carnival", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("carnival", {{"points", 0}}); });
@@ -435,5 +432,8 @@ Feature carnival("carnival", [](Handlers& on) {
         const ShopItem* good = inGameGoods()[size_t(secondsNow(call)) % inGameGoods().size()];
         addExchangeNotice(call, call.account["user"]["nickname"].text(), good->name);
     });
+    on.periodEnd([](Call& call) { carnivalOf(call); });
+    on.userInfo("carnival", loginState);
+    on.hall("carnivalTips", redDot);
 });
 }  // namespace

@@ -6,7 +6,6 @@
 #include "server/Bag.h"
 #include "server/features/Chat.h"
 #include "server/features/Relations.h"
-#include "server/features/UserInfo.h"
 #include "server/Players.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
@@ -114,8 +113,6 @@ Json wearTitle(Call& call) {
     return ok();
 }
 
-UserInfoPart worn("chat_bubble", bubbleOf);
-
 Feature looks("chatLooks", [](Handlers& on) {
     on.link("chat_bubble_list", [](Call& call) { return listOf(call, kBubbles); });
     on.link("set_chat_bubble", wearBubble);
@@ -127,6 +124,7 @@ Feature looks("chatLooks", [](Handlers& on) {
         const int choice = who.pick("bubble", kChoices);
         account.ensure("chatCard").set("talkboxId", choice < kChoices / 2 ? kBubbles[choice].id : kUsualBubble);
     });
+    on.userInfo("chat_bubble", bubbleOf);
 });
 }  // namespace
 

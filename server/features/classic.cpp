@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "native/Messages.h"
-#include "server/Accounts.h"
 #include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
@@ -252,12 +251,12 @@ Json chapterReward(Call& call) {
 Json& runsOf(Json& account) { return recordOf(account).ensure("open"); }
 
 // Older accounts have a single run.
-Migration oneRun([](Json& account) {
+void migrateSingleRun(Json& account) {
     if (const Json run = account["classic"]["run"]; run.exists()) {
         account.ensure("classic").erase("run");
         if (run.has("id")) runsOf(account).push(run);
     }
-});
+}
 
 std::string newRunId(Call& call) {
     const int64_t number = recordOf(call.account).addTo("runs", 1)["runs"].integer();
@@ -488,5 +487,6 @@ Feature classic("classic", [](Handlers& on) {
     on.link("classic_chapter_reward", chapterReward);
     on.link("classic_rank", scoreBoard);
     on.link("barrier_rank", stageBoard);
+    on.migrate(migrateSingleRun);
 });
 }  // namespace

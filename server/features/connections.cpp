@@ -70,8 +70,8 @@ void logPresence(Call& call, bool isLogin) {
     std::set<std::string>& online = call.server.runtimeState<OnlinePlayers>().ids;
     const bool hasChanged = isLogin ? online.insert(call.accid).second : online.erase(call.accid) > 0;
     if (!hasChanged || !options.unlockSharedModes || !options.log) return;
-    options.log(sanitizeName(call.account["user"]["nickname"].text()) + (isLogin ? " has come" : " has gone") +
-                "; playing now: " + std::to_string(online.size()));
+    options.log(sanitizeName(call.account["user"]["nickname"].text()) + (isLogin ? " has joined" : " has left") +
+                "; players online: " + std::to_string(online.size()));
 }
 
 Feature connections("connections", [](Handlers& on) {

@@ -13,7 +13,6 @@
 #include "server/features/History.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/Posters.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -51,7 +50,6 @@ Json& todayOf(Call& call) {
     }
     return todaysRecord(house, call.server.now());
 }
-const OnPeriodEnd day([](Call& call) { todayOf(call); });
 
 int64_t runsLeft(Call& call) { return std::max<int64_t>(0, amount("runsADay") - todayOf(call)["runs"].integer()); }
 int64_t adsLeft(Call& call) { return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer()); }
@@ -230,7 +228,7 @@ Json exchange(Call& call) {
     return ok(grantPrizes(call, rewardIn(row["goods"].text())));
 }
 
-OnMatch played([](Call& call, const MatchResult& match) {
+void countForTasks(Call& call, const MatchResult& match) {
     Json& today = todayOf(call);
     if (match.mode == arena::endless) {
         today.addTo("endless", 1).addTo("kills", match.kills);
@@ -238,14 +236,14 @@ OnMatch played([](Call& call, const MatchResult& match) {
     } else if (match.mode == arena::team) {
         today.addTo("teams", 1);
     }
-});
+}
 
 // The poster comes once a month.
 int64_t monthOf(Call& call) { return periodAt(Period::month, call.server.now()); }
 const Poster poster("divination", Poster::divination,
                     [](Call& call) { return call.account["divination"]["poster"].integer() != monthOf(call); });
 
-HallPart hall("divinationAct", [](Call& call) {
+Json hallEntry(Call& call) {
     const int64_t month = monthOf(call);
     Json& house = call.account.ensure("divination");
     const bool due = poster.shouldPopUp(call);
@@ -256,7 +254,7 @@ HallPart hall("divinationAct", [](Call& call) {
                 {"tips", hasDotWithoutAd || (runsLeft(call) > 0 && adsLeft(call) > 0)},
                 {"forAdvert", !hasDotWithoutAd},
                 {"popup", due ? 0 : 1}};
-});
+}
 
 Feature divination("divination", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("divination", {{"runs", 0}}); });
@@ -266,5 +264,8 @@ Feature divination("divination", [](Handlers& on) {
     on.link("divination_task", tasks);
     on.link("divination_task_reward", claimTask);
     on.link("divination_exchange", exchange);
+    on.periodEnd([](Call& call) { todayOf(call); });
+    on.match(countForTasks);
+    on.hall("divinationAct", hallEntry);
 });
 }  // namespace

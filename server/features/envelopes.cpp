@@ -7,9 +7,7 @@
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
 #include "server/features/Mail.h"
-#include "server/features/PeriodEnds.h"
 #include "server/features/RateLimits.h"
-#include "server/features/UserInfo.h"
 #include "server/Players.h"
 #include "server/Products.h"
 #include "server/Requests.h"
@@ -69,7 +67,6 @@ void refundExpired(Call& call) {
     }
     if (refund > 0) addToMail(call, "红包退回", "你的红包一天里没有领完，剩下的钻石还给你。", {.diamonds = refund});
 }
-const OnPeriodEnd ending(refundExpired);
 
 void recordEnvelope(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
@@ -315,12 +312,6 @@ void giveToFriend(Call& call) {
         sendAsResident(call.server, call.accid, "friend", kFriendsChannel, player);
 }
 
-UserInfoPart limits("redEnvelopes", [](Call&) {
-    return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")},
-                {"massDressUpLv", kSpeakLevel},
-                {"groupMsgInterval", kPauseSeconds}};
-});
-
 Feature envelopes("envelopes", [](Handlers& on) {
     on.link("chat_extract", takeShare);
     on.link("chat_rece", confirmArrival);
@@ -331,6 +322,12 @@ Feature envelopes("envelopes", [](Handlers& on) {
     on.residentHabit(300, giveToFriend);
     sellEnvelopes();
     listGoods(kShop, tiers);
+    on.periodEnd(refundExpired);
+    on.userInfo("redEnvelopes", [](Call&) {
+        return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")},
+                    {"massDressUpLv", kSpeakLevel},
+                    {"groupMsgInterval", kPauseSeconds}};
+    });
 });
 }  // namespace
 

@@ -223,7 +223,6 @@ void storeWeek(LocalServer& server, int64_t last) {
     }
     keepResult(server, kResults, weekOf(last), {{"players", playerScores}, {"families", families}});
 }
-const OnSharedPeriodEnd sharedEnding("families", "eventWeek", Period::week, storeWeek);
 
 // Mails the rewards of the last week. A player who was dismissed and joined another family gets the better result.
 void payWeek(Call& call, const Json& own) {
@@ -276,7 +275,6 @@ Json& thisWeek(Call& call) {
     if (own["family"].text().empty()) own.set("family", familyIdOf(call.account));
     return own;
 }
-const OnPeriodEnd ending([](Call& call) { thisWeek(call); });
 
 // Returns the caller's record for this week, with up-to-date tasks.
 Json& ownEvent(Call& call) {
@@ -532,13 +530,13 @@ void advance(Call& call, Json& task, int64_t progress) {
     if (kind == common) sendTaskToFamily(call, task);
 }
 
-OnMatch played([](Call& call, const MatchResult& match) {
+void advanceAcceptedTask(Call& call, const MatchResult& match) {
     if (!isRunning(call.server.now())) return;
     Json* task = acceptedTask(call);
     if (!task) return;
     const std::string counted = rules()["tasks"][int((*task)["row"].integer())]["counts"].text();
     if (const int64_t progress = match.valueOf(counted)) advance(call, *task, progress);
-});
+}
 
 // Residents do common tasks in families with players, but leave some for the players.
 void helpWithCommonTasks(Call& call) {
@@ -671,6 +669,9 @@ Feature event("familyEvent", [](Handlers& on) {
     on.message(FAMILY_TASK_REFRESH, sendingBalance(refreshTask));
     on.link(kTimeIsUp, timeIsUp);
     on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, sendingBalance(buyAccept));
+    on.sharedPeriodEnd("families", "eventWeek", Period::week, storeWeek);
+    on.periodEnd([](Call& call) { thisWeek(call); });
+    on.match(advanceAcceptedTask);
 });
 }  // namespace
 

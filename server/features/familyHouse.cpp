@@ -72,7 +72,6 @@ void storeWeek(LocalServer& server, int64_t last) {
         activity.set(family.id, family.score);
     keepResult(server, kResults, periodAt(Period::week, last), activity);
 }
-const OnSharedPeriodEnd sharedEnding("families", "boxWeek", Period::week, storeWeek);
 
 // Mails the goods of boxes that are open but unclaimed.
 void sendOpenBoxes(Call& call, Json& claims, int64_t activity) {
@@ -100,7 +99,6 @@ Json& boxClaims(Call& call) {
     }
     return claims.set("family", familyIdOf(call.account));
 }
-const OnPeriodEnd ending([](Call& call) { boxClaims(call); });
 Json boxesOf(Call& call, int64_t activity) {
     const Json& claims = boxClaims(call);
     return boxesOf(call.account, claims, activity);
@@ -323,14 +321,14 @@ Json dissolve(Call& call) {
 
 // --- Matches count for the family
 
-OnMatch work([](Call& call, const MatchResult&) {
+void addMatchWork(Call& call, const MatchResult&) {
     if (familyIdOf(call.account).empty()) return;
     Json& own = call.account.ensure("family");
     const int64_t today = gameDay(call.server.now());
     if (own["day"].integer() != today) own.set("day", today).set("matchesToday", 0);
     if (own.addTo("matchesToday", 1)["matchesToday"].integer() > Economy::amount("family.work.paidADay")) return;
     addFamilyWork(call, Economy::amount("family.work.match"));
-});
+}
 
 // --- The game's settings
 
@@ -377,5 +375,8 @@ Feature house("families", [](Handlers& on) {
                                                        {FAMILY_QUIT, quit},
                                                        {FAMILY_DISSOLVE, dissolve}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+    on.sharedPeriodEnd("families", "boxWeek", Period::week, storeWeek);
+    on.periodEnd([](Call& call) { boxClaims(call); });
+    on.match(addMatchWork);
 });
 }  // namespace

@@ -7,7 +7,6 @@
 #include "server/features/Chat.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/Locks.h"
-#include "server/features/UserInfo.h"
 #include "server/Pages.h"
 #include "server/Players.h"
 #include "server/Tables.h"
@@ -296,8 +295,6 @@ Json invite(Call& call, const Json& request) {
     return {{"inviteAllNextTs", next}};
 }
 
-BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite}};
-
 // --- What residents do
 
 // Returns the family of an online player that still has room, or "".
@@ -356,5 +353,7 @@ Feature joining("familyJoining", [](Handlers& on) {
                                                        {FAMILY_NAME_PRECHECK, precheck},
                                                        {FAMILY_CREATE, create}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+    on.business("family_invite_list", guests);
+    on.business("family_invite", invite);
 });
 }  // namespace

@@ -53,9 +53,6 @@ void recordFamilyPlaces(LocalServer& server, int64_t lastMoment) {
     for (const FamilyScore& family : familiesBySeasonWork(server, lastMoment)) places.set(family.id, places.size() + 1);
     keepResult(server, kResults, monthOf(lastMoment), places);
 }
-const OnSharedPeriodEnd sharedEnding("families", "seasonMonth", Period::month, recordFamilyPlaces);
-
-const OnPeriodEnd ending(payLastFamilySeason);
 
 Json session(Call& call) {
     const int64_t now = call.server.now();
@@ -86,6 +83,8 @@ Json rewards(Call&) {
 Feature seasons("familySeasons", [](Handlers& on) {
     on.link("familySession", session);
     on.message(Messages::FAMILY_RANK_REWARDS, answering(rewards));
+    on.sharedPeriodEnd("families", "seasonMonth", Period::month, recordFamilyPlaces);
+    on.periodEnd(payLastFamilySeason);
 });
 }  // namespace
 

@@ -45,7 +45,6 @@ void endPeriods(Call& call) {
     sendUnclaimed(call, "家族任务", unclaimed);
     if (ended && !familyIdOf(call.account).empty()) showDots(call);
 }
-const OnPeriodEnd ending(endPeriods);
 
 Json& progress(Call& call, const std::string& kind) {
     endPeriods(call);
@@ -121,16 +120,18 @@ Json claim(Call& call) {
     throw Refusal{"没有这个任务"};
 }
 
-OnMatch played([](Call& call, const MatchResult& match) {
+void countForTasks(Call& call, const MatchResult& match) {
     if (familyIdOf(call.account).empty()) return;
     for (const char* kind : kKinds)
         for (const char* what : {"matches", "length", "kills"}) progress(call, kind).addTo(what, match.valueOf(what));
     showDots(call);
-});
+}
 
 Feature tasks("familyTasks", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("familyTasks", Json::object()); });
     on.message(Messages::TASK_LIST, answering(list));
     on.message(Messages::TASK_RECEIVE_REWARDS, answering(claim));
+    on.periodEnd(endPeriods);
+    on.match(countForTasks);
 });
 }  // namespace

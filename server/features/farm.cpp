@@ -7,11 +7,9 @@
 #include <map>
 
 #include "engine/base/Whole.h"
-#include "server/Accounts.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/EventHelpers.h"
-#include "server/features/UserInfo.h"
 #include "server/Tables.h"
 
 namespace {
@@ -30,11 +28,6 @@ constexpr const char* kStarts = "2026-01-01";
 constexpr const char* kEnds = "2100-01-01";
 constexpr int64_t kEndsAt = 4102416000'000;  // midnight in China at the start of `kEnds`
 
-std::map<std::string, Json (*)(Call&)>& parts() {
-    static std::map<std::string, Json (*)(Call&)> instance;
-    return instance;
-}
-
 const Json& rule(std::string_view path) { return Economy::at("farm." + std::string(path)); }
 int64_t amount(std::string_view path) { return rule(path).integer(); }
 const Json& levelRow(const Json& farm) { return dishRow(farm["level"].integer(1)); }
@@ -42,8 +35,6 @@ int64_t nowSeconds(Call& call) { return call.server.now() / 1000; }
 
 bool isRunning(Call& call) { return call.server.now() < kEndsAt; }
 Json event(Call& call) { return {{"status", isRunning(call) ? 0 : 1}, {"start", kStarts}, {"end", kEnds}}; }
-UserInfoPart atLogin("food", event);
-HallPart inHall("food", event);
 
 // Adds to the total of all that the server has ever granted of a kind. The game's reports say which totals it knows, so
 // that no grant is lost with a reply.
@@ -109,7 +100,7 @@ Json counters(Call& call) {
                 {"video_max", rule("superBox.adsADay")},
                 {"video_num", timesToday(farm, "adSuperBoxes")},
                 {"foodvalue_cost", rule("superBox.price")}}}};
-    for (const auto& [field, value] : parts()) data.set(field, value(call));
+    for (const auto& [field, value] : call.server.handlers().farm) data.set(field, value(call));
     return data;
 }
 
@@ -178,11 +169,11 @@ Json gradesIn(const Json& site) {
 }
 
 // Older accounts may contain values of any size and type here.
-Migration numbersOnly([](Json& account) {
+void migrateNumbers(Json& account) {
     Json& farm = account.ensure("farm");
     if (farm.has("leftAt")) farm.set("leftAt", farm["leftAt"].integer());
     farm.set("site", gradesIn(farm["site"]));
-});
+}
 
 // Stores what the game has calculated, as far as it is plausible. Returns "" or the reason for a refusal.
 std::string applyReport(Call& call) {
@@ -257,7 +248,8 @@ std::string applyReport(Call& call) {
 Json sync(Call& call) {
     if (std::string reason = applyReport(call); !reason.empty()) return refused(invalidReport, reason);
     Json data = Json::object();
-    if (auto tips = parts().find("daily_task_tips"); tips != parts().end()) data.set(tips->first, tips->second(call));
+    constexpr const char* kTaskTips = "daily_task_tips";
+    if (const auto* tips = call.server.handlers().farm.find(kTaskTips)) data.set(kTaskTips, (*tips)(call));
     return ok(data);
 }
 
@@ -469,6 +461,9 @@ Feature farm("farm", [](Handlers& on) {
     on.link("hc_set_guide", saveStep);
     on.link("set_daily_task", countReportedTask);
     on.link("pig_log", [](Call&) { return ok({{"status", 0}}); });
+    on.userInfo("food", event);
+    on.hall("food", event);
+    on.migrate(migrateNumbers);
 });
 }  // namespace
 
@@ -519,7 +514,7 @@ int64_t farmTaskProgress(Call& call, int task) {
     return farmOf(call)["today"]["tasks"][std::to_string(task)].integer();
 }
 
-void farmLink(const Handlers& on, const char* link, Json (*answer)(Call&)) {
+void farmLink(Handlers& on, const char* link, Json (*answer)(Call&)) {
     on.link(link, [answer](Call& call) {
         if (!isRunning(call)) return refused(eventEnded, "活动已结束");
         // also for players who stay past midnight
@@ -527,5 +522,3 @@ void farmLink(const Handlers& on, const char* link, Json (*answer)(Call&)) {
         return answer(call);
     });
 }
-
-FarmPart::FarmPart(const char* field, Json (*value)(Call&)) { parts()[field] = value; }

@@ -65,6 +65,8 @@ Json claim(Call& call) {
     return ok({{"food_value", stage.value}});
 }
 
-FarmPart inReplies("handbook", groups);
-Feature handbook("farmHandbook", [](Handlers& on) { farmLink(on, "pig_handbook_receive", claim); });
+Feature handbook("farmHandbook", [](Handlers& on) {
+    farmLink(on, "pig_handbook_receive", claim);
+    on.farm("handbook", groups);
+});
 }  // namespace

@@ -68,16 +68,17 @@ Json anyToClaim(Call& call) {
                                [&](const Json& order) { return stateOf(farmOf(call)["today"], order) == claimable; });
 }
 
-FarmPart inReplies("daily_task_tips", anyToClaim);
 // Counts the length of the longest endless match of the day.
-OnMatch played([](Call& call, const MatchResult& match) {
+void countLongestMatch(Call& call, const MatchResult& match) {
     if (match.mode != arena::endless) return;
     const int64_t best = farmTaskProgress(call, endlessLength);
     if (match.length > best) countFarmTask(call, endlessLength, match.length - best);
-});
+}
 Feature orders("farmOrders", [](Handlers& on) {
     farmLink(on, "pig_task", list);
     farmLink(on, "pig_task_reward", claim);
+    on.farm("daily_task_tips", anyToClaim);
+    on.match(countLongestMatch);
 });
 }  // namespace
 

@@ -3,18 +3,19 @@
 
 #include "server/features/Farm.h"
 #include "server/features/History.h"
-#include "server/features/UserInfo.h"
 
 namespace {
 constexpr const char* kFarmFunction = "4";  // key in `account.locks`
 enum PopupState { due, notDue };
 
-HallPart poster("fineFoodPopup", [](Call& call) {
+Json popupState(Call& call) {
     Json& farm = farmOf(call);
     const bool isUnlocked =
         call.account["locks"].has(kFarmFunction) && call.account["locks"][kFarmFunction].integer() > 0;
     if (!isUnlocked || isFirstWeek(call.account) || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
     farm.set("invited", true);
     return Json(due);
-});
+}
+
+Feature farmPoster("farmPoster", [](Handlers& on) { on.hall("fineFoodPopup", popupState); });
 }  // namespace

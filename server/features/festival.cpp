@@ -14,7 +14,6 @@
 #include "server/features/PeriodEnds.h"
 #include "server/features/Posters.h"
 #include "server/features/Skins.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
@@ -90,7 +89,6 @@ void endFestival(Call& call) {
         }
     sendUnclaimed(call, "月满中秋", unclaimed);
 }
-const OnPeriodEnd ending(endFestival);
 
 // Returns the player's record of this month's festival.
 Json& recordOf(Call& call) {
@@ -185,11 +183,6 @@ Entry entryOf(Call& call) {
 
 const Poster poster("moon", Poster::moonPalace, [](Call& call) { return entryOf(call).shown; });
 
-HallPart hall("zqAct", [](Call& call) {
-    const Entry entry = entryOf(call);
-    return Json{{"switch", entry.shown}, {"tips", entry.hasReward}, {"dailyPopup", poster.shouldPopUp(call) ? 0 : 1}};
-});
-
 std::function<Json(Call&)> ifRunning(Json (*answer)(Call&)) {
     return
         [answer](Call& call) { return isRunning(call) ? answer(call) : refused(ReplyCode::eventOver, "活动已结束"); };
@@ -201,6 +194,12 @@ Feature festival("festival", [](Handlers& on) {
     on.link("zq_task_callback", [](Call& call) {  // the player has revived for an ad
         call.account.ensure("progress").addTo("revivals", 1);
         return ok();
+    });
+    on.periodEnd(endFestival);
+    on.hall("zqAct", [](Call& call) {
+        const Entry entry = entryOf(call);
+        return Json{
+            {"switch", entry.shown}, {"tips", entry.hasReward}, {"dailyPopup", poster.shouldPopUp(call) ? 0 : 1}};
     });
 });
 }  // namespace

@@ -4,7 +4,6 @@
 #include "server/features/LengthRewards.h"
 #include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 
@@ -38,7 +37,7 @@ Json refresh(Call& call) {
               {"liveForAdvert", scores == Unclaimed::forAdvert},
               {"lengthAct", lengthEvent(call)},
               {"act_popup_show", 0}};
-    addHallParts(call, data);
+    for (const auto& [field, value] : call.server.handlers().hall) data.set(field, value(call));
     return ok(std::move(data));
 }
 

@@ -4,11 +4,9 @@
 
 #include <algorithm>
 
-#include "server/Accounts.h"
 #include "server/features/History.h"
 #include "server/features/Matches.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 #include "server/Players.h"
 #include "server/Tables.h"
 
@@ -44,7 +42,7 @@ void addRoomMatch(Call& call, Json& record, const Json& tier) {
     for (const Json& title : match["titles"]) record.ensure("titles").addTo(title.text(), 1);
 }
 
-OnMatch countHonours([](Call& call, const MatchResult& match) {
+void countHonours(Call& call, const MatchResult& match) {
     Json& honours = call.account.ensure("honours");
     const int64_t now = call.server.now();
     if (match.mode == arena::endless) {
@@ -60,7 +58,7 @@ OnMatch countHonours([](Call& call, const MatchResult& match) {
     } else if (match.mode == arena::devour) {
         addRoomMatch(call, honours.ensure("hole"), blackHoleTierOf(call.server, call.accid));
     }
-});
+}
 
 Json titleRows(const Json& record) {
     Json list = Json::list();
@@ -168,7 +166,7 @@ void fillHonours(Json& account, const Resident& resident) {
     account.ensure("honours").set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
 }
 
-Migration migrateTeamTiers([](Json& account) {
+void migrateTeamTiers(Json& account) {
     if (!account["honours"]["team"].exists()) return;
     Json& team = account.ensure("honours").ensure("team");
     if (team.has("tier")) team.set("tier", migratedTier(team["tier"].integer()));
@@ -176,7 +174,7 @@ Migration migrateTeamTiers([](Json& account) {
         Json& season = team.ensure("seasons").item(i);
         season.set("id", migratedTier(season["id"].integer()));
     }
-});
+}
 
 Feature honours("honours", [](Handlers& on) {
     on.finishResident(fillHonours);
@@ -184,6 +182,8 @@ Feature honours("honours", [](Handlers& on) {
     on.link("devour_pattern", honourReply(blackHole));
     on.link("endless_pattern", honourReply(endless));
     on.link("survival_pattern", honourReply(survival));
+    on.match(countHonours);
+    on.migrate(migrateTeamTiers);
 });
 }  // namespace
 

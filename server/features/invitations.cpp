@@ -6,7 +6,6 @@
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
-#include "server/features/UserInfo.h"
 #include "server/Players.h"
 #include "server/Products.h"
 
@@ -72,11 +71,6 @@ Json activity(Call& call) {
           {{"inviteNum", invitations(call.account, call.server.now())["friends"].size()}, {"rewardConfig", steps}}}});
 }
 
-HallPart invites("inviteActivity", [](Call& call) {
-    payReachedSteps(call);
-    return Json{{"status", isFirstDay(call.account) ? 0 : 1}};
-});
-
 // --- Allowing ads to track the player
 Json consent(Call& call) {
     return ok({{"show", true},
@@ -89,10 +83,6 @@ Json payConsent(Call& call) {
     return ok(reward(call, Economy::goods("tracking")));
 }
 
-HallPart officialAccount("wxGiftBag", [](Call& call) {
-    const Json& follower = call.account["follower"];
-    return Json{{"isGuide", int(follower["guided"].flag())}, {"isReceive", int(follower.has("order"))}};
-});
 Json setGuided(Call& call) {
     constexpr int kFollowGuide = 2;
     if (call.params["type"].integer() == kFollowGuide) call.account.ensure("follower").set("guided", true);
@@ -120,5 +110,13 @@ Feature feature("invitations", [](Handlers& on) {
     on.link("setGuide", setGuided);
     on.link("follow_reward", payFollower);
     on.link("advertisingTrackingCloudControl", [](Call&) { return ok(); });
+    on.hall("inviteActivity", [](Call& call) {
+        payReachedSteps(call);
+        return Json{{"status", isFirstDay(call.account) ? 0 : 1}};
+    });
+    on.hall("wxGiftBag", [](Call& call) {
+        const Json& follower = call.account["follower"];
+        return Json{{"isGuide", int(follower["guided"].flag())}, {"isReceive", int(follower.has("order"))}};
+    });
 });
 }  // namespace

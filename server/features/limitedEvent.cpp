@@ -9,7 +9,6 @@
 #include "server/features/EventHelpers.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
@@ -71,8 +70,6 @@ Json personalEntry(Call& call) {
     Json entry = event.entry(call);
     return entry.set("actId", entry["activity_id"]).set("cycleId", 1);
 }
-const UserInfoPart atLogin("carnivalSeason", personalEntry);
-const HallPart inHall("carnivalSeason", personalEntry);  // the event may begin while the player is in the hall
 
 // Returns the player's record. The first call of a day counts as signing in and brings new tasks.
 Json& todayOf(Call& call) {
@@ -185,11 +182,6 @@ Json claimTask(Call& call) {
     return ok(reward(call, rewardWithCoins(task)));
 }
 
-OnMatch played([](Call& call, const MatchResult& match) {
-    Json& counts = todayOf(call).ensure("tasks");
-    for (const char* counter : {"matches", "length", "kills"}) counts.addTo(counter, match.valueOf(counter));
-});
-
 Json dots(Call& call) {
     const Json& record = todayOf(call);
     int64_t id = 0;
@@ -210,5 +202,12 @@ Feature feature("limitedEvent", [](Handlers& on) {
     // The game adds "2" to the links' names while the centre lists the event.
     for (const auto& [name, answer] : links)
         for (const char* suffix : {"", "2"}) event.link(on, std::string("activityzx_") + name + suffix, answer);
+    on.userInfo("carnivalSeason", personalEntry);
+    // The event may begin while the player is in the hall.
+    on.hall("carnivalSeason", personalEntry);
+    on.match([](Call& call, const MatchResult& match) {
+        Json& counts = todayOf(call).ensure("tasks");
+        for (const char* counter : {"matches", "length", "kills"}) counts.addTo(counter, match.valueOf(counter));
+    });
 });
 }  // namespace

@@ -7,7 +7,6 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Requests.h"
 
@@ -56,11 +55,6 @@ Json setLockState(Call& call) {
     return ok(reward(call, kBlackHoleGuide));
 }
 
-UserInfoPart parts[] = {
-    {"unlock_info", unlockInfo},
-    {"guideBlackHoleReward", [](Call&) { return itemsOf({.props = kBlackHoleGuide.props}); }},
-};
-
 Feature locks("locks", [](Handlers& on) {
     on.newAccount([](Json& account) {
         Json& states = account.ensure("locks");
@@ -69,6 +63,8 @@ Feature locks("locks", [](Handlers& on) {
     });
     on.link("guide_unlock_status", lockStates);
     on.link("guide_set_status", setLockState);
+    on.userInfo("unlock_info", unlockInfo);
+    on.userInfo("guideBlackHoleReward", [](Call&) { return itemsOf({.props = kBlackHoleGuide.props}); });
 });
 }  // namespace
 

@@ -84,8 +84,9 @@ Json userInfo(Call& call) {
         addFamilyPopup(call);
         cancelBlackHoleSearch(call);
     }
-    takeDressGain(call);           // the reply has the whole dress value
-    addUserInfoParts(call, data);  // some pay rewards that were won since the last login
+    takeDressGain(call);  // the reply has the whole dress value
+    // Some of these handlers pay rewards that were won since the last login.
+    for (const auto& [field, value] : call.server.handlers().userInfo) data.set(field, value(call));
     data.set("gold", wallet["gold"].integer());
     data.set("diamonds", wallet["diamonds"].integer());
     data.set("fightSkin", skins["worn"].integer(1));
@@ -187,11 +188,12 @@ Json playersById(Call& call, const Json& request) {
     }
     return {{"userInfos", users}};
 }
-BusinessPart playerCards("common_query_user", playersById);
 
 Json business(Call& call) {
     const std::string kind = call.params["biz"].text();
-    return {{"biz", kind}, {"body", answerBusiness(call, kind, Json::parse(call.params["body"].text())).dump()}};
+    const auto* answer = call.server.handlers().business.find(kind);
+    const Json reply = answer ? (*answer)(call, Json::parse(call.params["body"].text())) : Json::object();
+    return {{"biz", kind}, {"body", reply.dump()}};
 }
 
 // Checks an identity number by its check digit, and the age by the birthday in it. The server stores neither name nor
@@ -257,5 +259,6 @@ Feature login("login", [](Handlers& on) {
         if (std::string url = call.params["headUrl"].text(); !url.empty() && canWearAvatar(call, url))
             user.set("figure_url", url);
     });
+    on.business("common_query_user", playersById);
 });
 }  // namespace

@@ -10,7 +10,6 @@
 #include "server/features/History.h"
 #include "server/features/Posters.h"
 #include "server/features/Prizes.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 
 namespace {
@@ -130,11 +129,11 @@ Json config(Call& call) {
             {"popupStatus", int(poster.isDueToday(call))},
             {"info", Economy::at("luckyTreasure.poster")}};
 }
-UserInfoPart atLogin("luckLottery", config);
-HallPart inHall("luckLottery", config);
 
 Feature luckyTreasure("luckyTreasure", [](Handlers& on) {
     on.link("luck_lottery_index", index);
     on.link("luck_lottery_lottery", draw);
+    on.userInfo("luckLottery", config);
+    on.hall("luckLottery", config);
 });
 }  // namespace

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 
-#include "server/Accounts.h"
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/PeriodEnds.h"
-#include "server/features/UserInfo.h"
 #include "server/Owned.h"
 #include "server/Requests.h"
 #include "server/Tables.h"
@@ -63,11 +61,11 @@ Goods goodsOf(const Json& mail) {
 
 // Chests that were won before the content changed keep the old content. Current accounts have an entry for both, even
 // if it is 0.
-Migration formerChests([](Json& account) {
+void migrateFormerChests(Json& account) {
     Json& bag = account.ensure("bag");
     const std::string current = std::to_string(kSkinChest), former = std::to_string(kFormerChest);
     if (!bag.has(former)) bag.set(former, bag[current].integer()).set(current, 0);
-});
+}
 
 bool hasUnclaimedGoods(const Json& mail) {
     return mail["mail_type"].integer() == withGoods && mail["view_status"].integer() != claimed;
@@ -128,13 +126,13 @@ Json& mails(Call& call) {
 }
 
 // Deletes expired mails, except those with unclaimed goods.
-const OnPeriodEnd expired([](Call& call) {
+void deleteExpired(Call& call) {
     const int64_t now = call.server.now() / 1000;
     Json& list = mails(call);
     for (int i = int(list.size()) - 1; i >= 0; --i) {
         if (!hasUnclaimedGoods(list[i]) && list[i]["end_time"].integer(now) < now) list.erase(i);
     }
-});
+}
 
 bool isPending(const Json& mail) {
     return mail["mail_type"].integer() == withGoods ? hasUnclaimedGoods(mail) : mail["view_status"].integer() == unread;
@@ -143,8 +141,6 @@ Json hasPendingMail(Call& call) {
     const Json& list = mails(call);
     return std::ranges::any_of(list, isPending);
 }
-UserInfoPart tips("mail_tips", hasPendingMail);
-HallPart hallTips("mail_tips", hasPendingMail);  // for mail that comes while the player is in the hall
 
 // Returns a handler. `act` gets the mail that the request names.
 std::function<Json(Call&)> withMail(Json (*act)(Call&, Json& mail)) {
@@ -275,6 +271,11 @@ Feature mail("mail", [](Handlers& on) {
         return claimMails(call, requests.isText() ? Json::parse(requests.text()) : requests, false);
     });
     on.link("receive_box_rewards", [](Call& call) { return claimMails(call, Json::list({call.params}), true); });
+    on.migrate(migrateFormerChests);
+    on.periodEnd(deleteExpired);
+    on.userInfo("mail_tips", hasPendingMail);
+    // Mail may come while the player is in the hall.
+    on.hall("mail_tips", hasPendingMail);
 });
 }  // namespace
 

@@ -5,7 +5,6 @@
 #include "server/features/Activities.h"
 #include "server/features/EventHelpers.h"
 #include "server/features/Mail.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
@@ -141,7 +140,7 @@ Json dots(Call& call) {
     return Json::list({canExchange, false, tasks.find("state", int(claimable)) != nullptr});
 }
 
-UserInfoPart props("activityProps", [](Call&) {
+Json shownProps(Call&) {
     Json list = Json::list();
     for (const Json& prop : rules()["props"])
         list.push({{"id", prop["id"]},
@@ -149,7 +148,7 @@ UserInfoPart props("activityProps", [](Call&) {
                    {"quality", prop["quality"]},
                    {"icon", "{host}/sweet/" + prop["picture"].text() + ".png"}});
     return list;
-});
+}
 
 Feature feature("mengshe", [](Handlers& on) {
     event.link(on, "treasure_box_exchange_list", [](Call& call) { return ok({{"list", exchangeRows(call)}}); });
@@ -160,5 +159,6 @@ Feature feature("mengshe", [](Handlers& on) {
         return ok({{"list", taskRows(call, event.playerRecord(call))}});
     });
     event.link(on, "treasure_box_task_get", claim);
+    on.userInfo("activityProps", shownProps);
 });
 }  // namespace

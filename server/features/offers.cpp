@@ -10,7 +10,6 @@
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/Posters.h"
-#include "server/features/UserInfo.h"
 #include "server/Owned.h"
 #include "server/Products.h"
 
@@ -83,16 +82,9 @@ void giveFirst(Call& call) {
     grantPurchase(call, allOffers().first.goods,
                   skin == allOffers().firstSkins.end() ? allOffers().firstSkins[0] : *skin);
 }
-UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(firstIsOffered(call)); });
 const Poster firstPoster("first", Poster::firstRecharge, firstIsOffered);
-HallPart firstPopup("firGiftPopup", [](Call& call) { return Json(firstPoster.shouldPopUp(call) ? 0 : 1); });
 
 // --- The newcomers' packs, which are offered after the first recharge
-
-UserInfoPart newcomer("new_bag_status", [](Call& call) {
-    auto bought = [&](int id) { return timesBought(call.account, id) > 0; };
-    return Json(bought(firstRecharge) && !(bought(newcomerPack) && bought(newcomerPack + 1)));
-});
 
 Json newcomerPacks(Call& call) {
     Json list = Json::list();
@@ -219,7 +211,7 @@ const Poster oneYuanPoster("ride", 0, [](Call& call) {
     const OneYuanProgress progress(call);
     return !progress.hasPaidRow && progress.day <= allOffers().dayCount();
 });
-HallPart oneYuanEntrance("yi_yuan", [](Call& call) {
+Json oneYuanEntrance(Call& call) {
     const OneYuanProgress progress(call);
     const int64_t secondsOfDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
     const int64_t daysLeft = std::max(0, allOffers().dayCount() - progress.day + 1);
@@ -231,7 +223,7 @@ HallPart oneYuanEntrance("yi_yuan", [](Call& call) {
                 // a set field hides the countdown, which can't show days
                 {"unlock", progress.hasPaidRow || daysLeft > 1},
                 {"surplus", std::max<int64_t>(0, daysLeft * kDaySeconds - secondsOfDay)}};
-});
+}
 
 // Returns a function for `refusalReason` that refuses a product if the player has bought it before.
 std::function<std::string(Call&)> refuseIfBought(int id) {
@@ -278,5 +270,12 @@ Feature offers("offers", [](Handlers& on) {
             list.push({{"id", skin}, {"state", int(hasAlready(call.account, int(skin.integer())))}});
         return ok({{"list", list}});
     });
+    on.userInfo("fir_gift_switch", [](Call& call) { return Json(firstIsOffered(call)); });
+    on.hall("firGiftPopup", [](Call& call) { return Json(firstPoster.shouldPopUp(call) ? 0 : 1); });
+    on.userInfo("new_bag_status", [](Call& call) {
+        auto bought = [&](int id) { return timesBought(call.account, id) > 0; };
+        return Json(bought(firstRecharge) && !(bought(newcomerPack) && bought(newcomerPack + 1)));
+    });
+    on.hall("yi_yuan", oneYuanEntrance);
 });
 }  // namespace

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <span>
 
-#include "server/Accounts.h"
 #include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
@@ -14,7 +13,6 @@
 #include "server/features/EventHelpers.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/Skins.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 
@@ -194,11 +192,11 @@ void endSeason(Call& call, Json& pass) {
 }
 
 // Older accounts have the number of coins in `pass.coin`, and in the bag the number of all coins that were ever won.
-Migration moveCoinsToBag([](Json& account) {
+void moveCoinsToBag(Json& account) {
     if (!account["pass"].has("coin")) return;
     account.ensure("bag").set(std::to_string(kCoin), account["pass"]["coin"].integer());
     account.ensure("pass").erase("coin");
-});
+}
 
 // Returns the record of the current season. Ends the last season first, and begins the tasks of a new day.
 Json& passOf(Call& call) {
@@ -269,7 +267,6 @@ Json config(Call& call) {
             {"rareRewardText", "升级再得"},
             {"rareRewardProp", contentOf(kingTotal(season))}};
 }
-UserInfoPart state("passCheckConfig", config);
 
 // Returns a handler that refuses the request if the game still shows the last season.
 std::function<Json(Call&)> ifSameSeason(Json (*answer)(Call&)) {
@@ -450,8 +447,7 @@ Json exchange(Call& call) {
     return ok(Skins::presentNewSkin(reward(call, offer.goods)));
 }
 
-const OnPeriodEnd season([](Call& call) { passOf(call); });
-CentreRedDot dots("6", [](Call& call) {
+Json redDots(Call& call) {
     const Json& pass = passOf(call);
     bool hasReward = pass["level"].integer() < kMaxLevel && std::ranges::any_of(pass["tasks"], [&](const Json& task) {
                          return taskRow(call, task)["state"].integer() == finished;
@@ -459,7 +455,7 @@ CentreRedDot dots("6", [](Call& call) {
     for (int64_t level = 1; level <= pass["level"].integer() && !hasReward; ++level)
         hasReward = statusOf(pass, false, level) == claimable || statusOf(pass, true, level) == claimable;
     return Json::list({hasReward});
-});
+}
 
 Feature pass("pass", [](Handlers& on) {
     sell({.id = kKing,
@@ -491,5 +487,9 @@ Feature pass("pass", [](Handlers& on) {
     on.link("txz_refresh_task", ifSameSeason(changeTask));
     on.link("txz_exchange_list", ifSameSeason(goods));
     on.link("txz_exchange", ifSameSeason(exchange));
+    on.migrate(moveCoinsToBag);
+    on.userInfo("passCheckConfig", config);
+    on.periodEnd([](Call& call) { passOf(call); });
+    on.activityRedDots("6", redDots);
 });
 }  // namespace

@@ -31,11 +31,6 @@ std::vector<Pack> packList() {
     return packs;
 }
 
-std::vector<void (*)(Call&)>& listeners() {
-    static std::vector<void (*)(Call&)> all;
-    return all;
-}
-
 struct ProductCatalogue {
     std::map<int, Product> products;
     std::map<int, std::function<Json(Call&)>> lists;
@@ -133,8 +128,6 @@ void sell(Product product) {
 void clearProductCatalogue() { catalogue() = {}; }
 const std::vector<std::string>& catalogueDuplicates() { return catalogue().duplicates; }
 
-OnPayment::OnPayment(void (*fn)(Call&)) { listeners().push_back(fn); }
-
 void recordPayment(Call& call, const Product& product, int yuan) {
     Json& recharge = call.account.ensure("recharge");
     recharge.addTo("total", yuan);
@@ -143,7 +136,7 @@ void recordPayment(Call& call, const Product& product, int yuan) {
     Json& today = recharge.ensure("days").ensure(std::to_string(gameDay(call.server.now())));
     today.addTo("all", yuan).set("most", std::max<int64_t>(today["most"].integer(), yuan));
     if (recharge["days"].size() > kDaysKept) recharge.ensure("days").erase(recharge["days"].members()[0].first);
-    for (auto fn : listeners()) fn(call);
+    for (const auto& [handler] : call.server.handlers().payment) handler(call);
 }
 
 const Product* productById(int id) {

@@ -8,7 +8,6 @@
 #include "server/features/Gifts.h"
 #include "server/features/Tiers.h"
 #include "server/features/Titles.h"
-#include "server/features/UserInfo.h"
 #include "server/features/Visits.h"
 #include "server/features/Wardrobe.h"
 #include "server/Names.h"
@@ -152,10 +151,6 @@ Json report(Call& call) {
     return ok();
 }
 
-UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return Json(kNameCost); }},
-                         {"modifySexCostDia", [](Call&) { return Json(kSexCost); }},
-                         {"charmLev", [](Call&) { return charmLevels(); }}};
-
 Feature profile("profile", [](Handlers& on) {
     on.link("modifyUserInfo", modifyUserInfo);
     on.link("modifyAgeSex", modifyAgeSex);
@@ -164,5 +159,8 @@ Feature profile("profile", [](Handlers& on) {
     on.link("save_signature", saveSignature);
     on.link("report_type", reportTypes);
     on.link("report", report);
+    on.userInfo("modifyNameCostDia", [](Call&) { return Json(kNameCost); });
+    on.userInfo("modifySexCostDia", [](Call&) { return Json(kSexCost); });
+    on.userInfo("charmLev", [](Call&) { return charmLevels(); });
 });
 }  // namespace

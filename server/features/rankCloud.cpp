@@ -34,7 +34,6 @@ void recordScore(Call& call) {
         .set("score", scoreOf(call.server, call.accid, kBoard, Period::week))
         .set("until", event.end(call.server.now()));
 }
-OnPayment updateScore(recordScore);
 
 Json page(Call& call) {
     recordScore(call);
@@ -58,5 +57,8 @@ Json page(Call& call) {
                {"score", scoreOf(call.server, call.accid, kBoard, Period::week)}});
 }
 
-Feature feature("rankCloud", [](Handlers& on) { event.link(on, "recharge_rank_rank", page); });
+Feature feature("rankCloud", [](Handlers& on) {
+    event.link(on, "recharge_rank_rank", page);
+    on.payment(recordScore);
+});
 }  // namespace

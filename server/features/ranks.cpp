@@ -7,10 +7,8 @@
 #include "server/features/Families.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
-#include "server/features/PeriodEnds.h"
 #include "server/features/SoulSnake.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 #include "server/Pages.h"
 #include "server/Players.h"
 #include "server/Products.h"
@@ -242,11 +240,6 @@ struct RankMail {
     }
 };
 
-std::vector<void (*)(Call&, std::string_view, int64_t)>& listeners() {
-    static std::vector<void (*)(Call&, std::string_view, int64_t)> all;
-    return all;
-}
-
 void payOut(Call& call, RankMail& mail, std::string_view board, const char* boardName, Period period, const char* key,
             const char* periodName) {
     const int64_t now = call.server.now();
@@ -256,7 +249,7 @@ void payOut(Call& call, RankMail& mail, std::string_view board, const char* boar
     call.account.ensure("rankPaid").set(paidField, number);
     const int64_t place = placeAtMoment(call.server, board, period, lastMomentOf(period, number), value);
     if (period == Period::week)
-        for (auto fn : listeners()) fn(call, board, place);
+        for (const auto& [handler] : call.server.handlers().weeklyPlace) handler(call, board, place);
     const std::vector<Step> steps = stepsOf(board, period);
     const Step* step = stepAt(steps, place);
     if (board != kBoardShownInHall) mail.add(std::string(boardName) + periodName, place, step);
@@ -272,15 +265,9 @@ constexpr struct {
                    {"guard", "守护", true},       {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
                    {"melee2", "天翻地覆", false}, {"baping", "霸屏", false},     {"pipeline", "管道", false}};
 
-const OnPeriodEnd payPeriods([](Call& call) {
-    payRankRewards(call);
-    paySeason(call, "rank");
-    paySeason(call, "blackHole");
-});
-
 // Sent until the game confirms it in `rankSeen`, because a reply may get lost. Older games confirm nothing and get it
 // once.
-HallPart rewardsForHall("endless_rank_rewad", [](Call& call) {
+Json rewardsForHall(Call& call) {
     const Json rewards = call.account["rankWon"], &seen = call.params["rankSeen"];
     Json unseen = Json::object();
     for (const auto& [period, prize] : rewards.members())
@@ -288,16 +275,16 @@ HallPart rewardsForHall("endless_rank_rewad", [](Call& call) {
     if (unseen.empty() || !seen.exists()) call.account.erase("rankWon");
     else call.account.set("rankWon", unseen);
     return unseen.empty() ? Json() : unseen;
-});
+}
 
 // True if the player's family has a score in last month's season. The hall then shows it.
-UserInfoPart lastSeason("familyLastSeason", [](Call& call) {
+Json hadFamilySeason(Call& call) {
     const std::string family = familyIdOf(call.account);
     if (family.empty()) return Json(false);
     const std::vector<FamilyScore> scores = familiesBySeasonWork(call.server, endOfLastMonth(call.server.now()));
     return Json(
         std::ranges::any_of(scores, [&](const FamilyScore& score) { return score.id == family && score.score > 0; }));
-});
+}
 
 Feature ranks("ranks", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("blackHole", {{"stars", 0}}); });
@@ -323,10 +310,15 @@ Feature ranks("ranks", [](Handlers& on) {
     on.link("big_fight_rewardConfig", [](Call& call) { return ok(rankRewards(meleeBoard(call))); });
     on.link("familyRankList", families);
     on.link("change_location", changeRegion);
+    on.periodEnd([](Call& call) {
+        payRankRewards(call);
+        paySeason(call, "rank");
+        paySeason(call, "blackHole");
+    });
+    on.hall("endless_rank_rewad", rewardsForHall);
+    on.userInfo("familyLastSeason", hadFamilySeason);
 });
 }  // namespace
-
-OnWeekEnd::OnWeekEnd(void (*fn)(Call&, std::string_view, int64_t)) { listeners().push_back(fn); }
 
 void payRankRewards(Call& call) {
     RankMail mail;

@@ -20,7 +20,6 @@
 #include "server/features/Gifts.h"
 #include "server/features/Mail.h"
 #include "server/features/PeriodEnds.h"
-#include "server/features/UserInfo.h"
 #include "server/Pages.h"
 #include "server/Players.h"
 
@@ -322,10 +321,6 @@ void expireRequests(Call& call) {
         }
     }
 }
-const OnPeriodEnd ending([](Call& call) {
-    declineWithoutRoom(call.server, call.accid);
-    expireRequests(call);
-});
 
 Json answerRequest(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
@@ -623,7 +618,6 @@ void closeWeek(LocalServer& server, int64_t end) {
             }
     }
 }
-const OnSharedPeriodEnd weekEnd("relations", "week", Period::week, closeWeek);
 
 // --- Relations on the profile. The partner (kPartner) has a place of its own. The player chooses the other places.
 
@@ -719,9 +713,6 @@ void actOnRelation(Call& call) {
     askToEnd(residentCall);
 }
 
-HallPart hallParts[] = {{"friendRelationApplyTips", hasRequests}, {"socialAchievementTips", hasReward}};
-CentreRedDotsPart centreParts[] = {{"friendRelationApplyTips", hasRequests}, {"socialAchievementTips", hasReward}};
-
 Feature feature("relations", [](Handlers& on) {
     on.enterLists(enterPairs);
     on.residentHabit(300, actOnRelation);
@@ -743,6 +734,15 @@ Feature feature("relations", [](Handlers& on) {
     on.link("ucenter_friends", profileRelations);
     on.link("ucenter_friend_select", selectableRelations);
     on.link("ucenter_set_location", setPlace);
+    on.periodEnd([](Call& call) {
+        declineWithoutRoom(call.server, call.accid);
+        expireRequests(call);
+    });
+    on.sharedPeriodEnd("relations", "week", Period::week, closeWeek);
+    on.hall("friendRelationApplyTips", hasRequests);
+    on.hall("socialAchievementTips", hasReward);
+    on.activityTips("friendRelationApplyTips", hasRequests);
+    on.activityTips("socialAchievementTips", hasReward);
 });
 }  // namespace
 

@@ -87,9 +87,6 @@ Json& claimedSteps(Call& call, const LadderEvent& ladderEvent) {
     }
     return record.ensure("taken");
 }
-const OnPeriodEnd days([](Call& call) {
-    for (const LadderEvent& ladderEvent : ladderEvents()) claimedSteps(call, ladderEvent);
-});
 
 RewardState stateOf(Call& call, const LadderEvent& ladderEvent, int64_t need) {
     return rewardState(claimedSteps(call, ladderEvent).contains(need), amountOf(call, ladderEvent) >= need);
@@ -129,6 +126,9 @@ Json claim(Call& call) {
 Feature feature("rewardLadders", [](Handlers& on) {
     on.link("cumulative_recharge_page", page);
     on.link("cumulative_recharge_reward", claim);
+    on.periodEnd([](Call& call) {
+        for (const LadderEvent& ladderEvent : ladderEvents()) claimedSteps(call, ladderEvent);
+    });
 });
 
 const LadderEvent& ladderEventOf(int type) {

@@ -8,7 +8,6 @@
 #include "server/features/PeriodEnds.h"
 #include "server/features/Ranks.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 
 namespace {
@@ -45,9 +44,9 @@ void startSeason(Call& call) {
         .set("from", teamMatches(call.account));
 }
 // Players who haven't played in the season aren't told about its end: the new season begins at once.
-const OnPeriodEnd startMissedSeason([](Call& call) {
+void startMissedSeason(Call& call) {
     if (hasSeasonEnded(call) && !hasPlayed(call.account)) startSeason(call);
-});
+}
 
 Json rewardOf(int64_t tier) {
     for (const Json& row : tierRewards())
@@ -64,8 +63,6 @@ Json seasonResult(Call& call) {
     result.set("lastSeasonId", call.account["rank"]["season"]).set("lastDanId", result["rankId"].integer());
     return result;
 }
-HallPart resultInHall("matchSettle", seasonResult);
-HallPart currentSeason("matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); });
 
 // Begins the new season. Returns the reward for the tier that the player reached in the old one.
 Goods endSeason(Call& call) {
@@ -93,6 +90,9 @@ Feature seasons("seasons", [](Handlers& on) {
         return ok({{"matchStage", rankedSeason(call.server.now())}, {"rankAward", tierRewards()}});
     });
     on.link("receive_season_reward", claim);
+    on.periodEnd(startMissedSeason);
+    on.hall("matchSettle", seasonResult);
+    on.hall("matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); });
 });
 }  // namespace
 

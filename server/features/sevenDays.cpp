@@ -6,7 +6,6 @@
 #include "server/features/EventHelpers.h"
 #include "server/features/History.h"
 #include "server/features/PeriodEnds.h"
-#include "server/features/UserInfo.h"
 #include "server/Owned.h"
 #include "server/Products.h"
 #include "server/Residents.h"
@@ -161,7 +160,6 @@ void endDays(Call& call) {
     }
     sendUnclaimed(call, "七日狂欢", unclaimed);
 }
-const OnPeriodEnd ending(endDays);
 
 // The poster pops up once a day in the first seven days of login.
 Json entrance(Call& call) {
@@ -174,18 +172,18 @@ Json entrance(Call& call) {
     if (isPosterDue) event.set("poster", today);
     return {{"switch", isOn}, {"tips", isOn && hasClaimable(call.account)}, {"dailyPopup", isPosterDue ? 0 : 1}};
 }
-HallPart hall("noviceRemain", entrance);
-
-// The poster changes with each day of login.
-UserInfoPart look("popupConfig", [](Call& call) {
-    const int64_t days = std::max<int64_t>(1, loginDaysOf(call.account));
-    return Json::list({{{"actId", kActivity}, {"popupId", 1 + (days - 1) % kPosters}}});
-});
 
 Feature sevenDays("sevenDays", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("sevenDays", {{"rewards", 0}, {"stages", Json::object()}}); });
     on.link("novice_task", index);
     on.link("novice_task_reward", claimTask);
     on.link("novice_task_box", claimBox);
+    on.periodEnd(endDays);
+    on.hall("noviceRemain", entrance);
+    // The poster changes with each day of login.
+    on.userInfo("popupConfig", [](Call& call) {
+        const int64_t days = std::max<int64_t>(1, loginDaysOf(call.account));
+        return Json::list({{{"actId", kActivity}, {"popupId", 1 + (days - 1) % kPosters}}});
+    });
 });
 }  // namespace

@@ -7,7 +7,6 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/Skins.h"
-#include "server/features/UserInfo.h"
 #include "server/Tables.h"
 
 namespace {
@@ -161,14 +160,13 @@ Json redDots(Call& call) {
             {"pendant", canMakeAny(call, Skins::pendant)}};
 }
 
-HallPart skinTips("skinTips", redDots);
-
 Feature skinHouse("skinHouse", [](Handlers& on) {
     on.link("skinThemeInfo", themeInfo);
     on.link("skinThemeList", themeList);
     on.link("activation", activate);
     on.link("suitAddition", totals);
     on.link("skintips_info", [](Call& call) { return ok(redDots(call)); });
+    on.hall("skinTips", redDots);
 });
 }  // namespace
 

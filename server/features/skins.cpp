@@ -5,9 +5,7 @@
 #include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
-#include "server/features/PeriodEnds.h"
 #include "server/features/Skins.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Products.h"
 #include "server/Tables.h"
@@ -104,23 +102,23 @@ Json upgrade(Call& call) {
 }
 
 // Takes off lent items when their time is over.
-const OnPeriodEnd takeOffExpired([](Call& call) {
+void takeOffExpired(Call& call) {
     for (auto [field, standard] :
          {std::pair{"worn", int(Skins::kBase)}, {"killSkin", int(Skins::kBaseEffect)}, {"pendant", 0}})
         if (Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"][field].integer())) < 0)
             call.account.ensure("skins").set(field, standard);
-});
-
-UserInfoPart timeLeft("expirationTime", [](Call& call) {
-    return Json(
-        Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"]["worn"].integer(Skins::kBase))));
-});
+}
 
 Feature skins("skins", [](Handlers& on) {
     on.link("fight_list", ownedSkins);
     on.link("set_skin", wear);
     on.link("userinfo_skin_list", wardrobe);
     on.link("skinUpgrade", upgrade);
+    on.periodEnd(takeOffExpired);
+    on.userInfo("expirationTime", [](Call& call) {
+        return Json(Skins::secondsLeft(call.account, call.server.now(),
+                                       int(call.account["skins"]["worn"].integer(Skins::kBase))));
+    });
 });
 }  // namespace
 

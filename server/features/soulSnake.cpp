@@ -9,7 +9,6 @@
 #include "server/Bag.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
@@ -127,14 +126,14 @@ Json claim(Call& call) {
     return ok(reward(call, won));
 }
 
-HallPart tips("snake_feed", [](Call& call) {
+Json redDot(Call& call) {
     bool hasReward = false;
     for (int64_t level = std::min(kLastRewardedLevel, petOf(call.account)["lv"].integer()); level > 1 && !hasReward;
          --level)
         for (const char* claimedField : {"taken", "takenForAdvert"})
             hasReward |= statusOf(call.account, claimedField, level) == claimable;
     return Json{{"tips", int(hasReward)}};
-});
+}
 
 Feature soulSnake("soulSnake", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("soulSnake", {{"metres", 0}, {"more", kInitialLength}}); });
@@ -144,6 +143,7 @@ Feature soulSnake("soulSnake", [](Handlers& on) {
     on.link("snake_feed_video_food", watchAd);
     on.link("snake_feed_lv_reward_list", levelRewards);
     on.link("snake_feed_reward", claim);
+    on.hall("snake_feed", redDot);
 });
 }  // namespace
 

@@ -4,7 +4,6 @@
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/PeriodEnds.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -32,7 +31,6 @@ void endSpans(Call& call) {
     }
     sendUnclaimed(call, "升星福利", unclaimed);
 }
-const OnPeriodEnd startSpans(endSpans);
 
 // Returns the stars and claimed rewards of the current day or season.
 Json& recordOf(Call& call, const Span& span) {
@@ -76,20 +74,23 @@ Json claim(Call& call) {
     return refused(kNotYet, "没有这个奖励");
 }
 
-OnMatch addStar([](Call& call, const MatchResult& match) {
+void addStar(Call& call, const MatchResult& match) {
     if (match.mode != arena::team || match.stars <= 0) return;
     for (const Span& span : kSpans) recordOf(call, span).addTo("stars", 1);
-});
+}
 
-HallPart redDot("star_status", [](Call& call) {
+Json redDot(Call& call) {
     for (const Span& span : kSpans)
         for (const Json& step : stepRows(call, span))
             if (step["status"] == 1 && (step["rewardStatus"] == 0 || step["specialRewardStatus"] == 0)) return Json(1);
     return Json(0);
-});
+}
 
 Feature stars("starWelfare", [](Handlers& on) {
     on.link("star_index", index);
     on.link("star_reward", claim);
+    on.periodEnd(endSpans);
+    on.match(addStar);
+    on.hall("star_status", redDot);
 });
 }  // namespace

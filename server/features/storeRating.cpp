@@ -5,7 +5,6 @@
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 
 namespace {
 const Goods kRatingGift = Economy::goods("rating.goods");
@@ -37,16 +36,6 @@ Json saveRating(Call& call) {
     return ok();
 }
 
-UserInfoPart parts[] = {
-    {"matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); }},
-    {"kill_audio",
-     [](Call&) {
-         return Json{{"type", 1}};
-     }},
-    {"match_shield", [](Call& call) { return call.account["shield"]; }},
-    {"evaluate", ratingSettings},
-};
-
 Feature player("player", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("shield", {{"all", 0}, {"no_friend", 0}}); });
     on.link("propSave", [](Call& call) {  // the game has asked
@@ -54,5 +43,9 @@ Feature player("player", [](Handlers& on) {
         return ok();
     });
     on.link("evaluate_save", saveRating);
+    on.userInfo("matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); });
+    on.userInfo("kill_audio", [](Call&) { return Json{{"type", 1}}; });
+    on.userInfo("match_shield", [](Call& call) { return call.account["shield"]; });
+    on.userInfo("evaluate", ratingSettings);
 });
 }  // namespace

@@ -95,9 +95,6 @@ Json& recordOf(Call& call, const Draw& draw) {
     }
     return record;
 }
-const OnPeriodEnd days([](Call& call) {
-    for (const Draw& draw : kDraws) recordOf(call, draw);
-});
 
 enum TaskState { open, claimable, claimed };
 int taskState(Call& call, const Draw& draw) {
@@ -110,8 +107,6 @@ int taskState(Call& call, const Draw& draw) {
 Json dots(Call& call, const Draw& draw) {
     return Json::list({false, draw.event().isRunning(call) && taskState(call, draw) == claimable});
 }
-CentreRedDot playGameDot("26", [](Call& call) { return dots(call, kDraws[0]); });
-CentreRedDot followDot("27", [](Call& call) { return dots(call, kDraws[1]); });
 
 // --- The history of tickets
 
@@ -293,5 +288,10 @@ Feature tickets("tickets", [](Handlers& on) {
     on.link("withdrawGears", inDraw(gears));
     on.link("withdraw", inDraw(withdraw));
     on.link("withdrawHistory", inDraw(history));
+    on.periodEnd([](Call& call) {
+        for (const Draw& draw : kDraws) recordOf(call, draw);
+    });
+    on.activityRedDots("26", [](Call& call) { return dots(call, kDraws[0]); });
+    on.activityRedDots("27", [](Call& call) { return dots(call, kDraws[1]); });
 });
 }  // namespace

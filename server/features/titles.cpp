@@ -8,10 +8,7 @@
 #include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/features/History.h"
-#include "server/features/PeriodEnds.h"
-#include "server/features/Ranks.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Players.h"
 #include "server/Requests.h"
@@ -75,13 +72,12 @@ void grantAllEarned(Call& call) {
     grantEarned(call.account, kTitles);
     grantEarned(call.account, kGongs);
 }
-const OnPeriodEnd ending(grantAllEarned);  // before a new season takes stars, and with them the gold tier
-const OnWeekEnd weekEnd([](Call& call, std::string_view board, int64_t place) {
+void lendTitles(Call& call, std::string_view board, int64_t place) {
     for (const Award& award : kTitles)
         if (award.board && award.board == board && place <= award.place &&
             secondsLeft(call.account, award.id, call.server.now()) >= 0)
             win(call.account, award.id, call.server.now() + kWeekMillis);
-});
+}
 
 Json rowOf(const Json& account, const Award& award, int64_t now) {
     std::string name = table("items")[std::to_string(award.id)]["itemName"].text();
@@ -175,11 +171,6 @@ Json setGong(Call& call) {
     call.account.ensure("titles").set("gong", call.params["type"].integer() == showAward ? id : 0);
     return ok();
 }
-UserInfoPart gong("gong", [](Call& call) -> Json {
-    const int id = int(call.account["titles"]["gong"].integer());
-    const int64_t left = secondsLeft(call.account, id, call.server.now());
-    return {{"id", left == 0 ? 0 : id}, {"surplusTime", left == 0 ? -1 : left}, {"show", int(left != 0)}};
-});
 
 // Announces a resident who has come online. For a player, the game does this.
 void strikeGong(Call& call) {
@@ -212,6 +203,13 @@ Feature titles("titles", [](Handlers& on) {
     on.link("set_title_effect", setEffect);
     on.link("gong_list", gongs);
     on.link("set_gong", setGong);
+    on.periodEnd(grantAllEarned);  // before a new season takes stars, and with them the gold tier
+    on.weeklyPlace(lendTitles);
+    on.userInfo("gong", [](Call& call) -> Json {
+        const int id = int(call.account["titles"]["gong"].integer());
+        const int64_t left = secondsLeft(call.account, id, call.server.now());
+        return {{"id", left == 0 ? 0 : id}, {"surplusTime", left == 0 ? -1 : left}, {"show", int(left != 0)}};
+    });
 });
 }  // namespace
 

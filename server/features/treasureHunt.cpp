@@ -5,12 +5,10 @@
 #include <ctime>
 
 #include "native/Messages.h"
-#include "server/Accounts.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/Prizes.h"
-#include "server/features/UserInfo.h"
 
 namespace {
 constexpr int kFirstHunt = 9000, kDays = 14, kNotClaimable = 1, kNoTry = 2, kTooFew = 402;
@@ -41,7 +39,7 @@ Status statusOf(const Json& hunt, const Json& chest) {
 }
 // Converts older accounts, which had 10 steps to a chest instead of 4, and three tries for each one of today. Rounds
 // up.
-Migration smallerSteps([](Json& account) {
+void migrateSteps(Json& account) {
     if (!account["hunt"].has("claimed")) return;
     Json& hunt = account.ensure("hunt");
     Json opened = Json::list();
@@ -49,7 +47,7 @@ Migration smallerSteps([](Json& account) {
     hunt.set("opened", opened).set("value", (hunt["value"].integer() * 4 + 9) / 10);
     hunt.set("tries", (hunt["tries"].integer() + 2) / 3);
     hunt.erase("claimed");
-});
+}
 
 // Returns the player's record. Begins a new hunt when the last one has ended, and counts the earned tries anew each
 // day.
@@ -68,8 +66,6 @@ Json& huntOf(Call& call) {
     if (hunt["day"].integer() != day) hunt.set("day", day).set("earned", 0);
     return hunt;
 }
-
-const OnPeriodEnd ending([](Call& call) { huntOf(call); });
 
 int claimableChests(const Json& hunt) {
     int chests = 0;
@@ -141,7 +137,7 @@ Json open(Call& call) {
     return refused(kNotClaimable, "宝箱还不能领取");
 }
 
-HallPart entrance("treasure", [](Call& call) {
+Json hallEntry(Call& call) {
     const Json& hunt = huntOf(call);
     const int64_t id = hunt["id"].integer(), first = (id - kFirstHunt) * kDays;
     return Json::list({{{"activity_id", id},
@@ -150,17 +146,21 @@ HallPart entrance("treasure", [](Call& call) {
                         {"endTime", dateOf(first + kDays - 1)},
                         {"treasureSurplus", hunt["tries"]},
                         {"reward", claimableChests(hunt)}}});
-});
+}
 
-OnMatch tries([](Call& call, const MatchResult&) {
+void addTry(Call& call, const MatchResult&) {
     Json& hunt = huntOf(call);
     if (!priceOf(hunt) && hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay"))
         hunt.addTo("earned", 1).addTo("tries", 1);
-});
+}
 
 Feature treasureHunt("treasureHunt", [](Handlers& on) {
     on.link("treasure_index", index);
     on.link("treasure_lottery", draw);
     on.link("treasure_cumulative", open);
+    on.migrate(migrateSteps);
+    on.periodEnd([](Call& call) { huntOf(call); });
+    on.hall("treasure", hallEntry);
+    on.match(addTry);
 });
 }  // namespace

@@ -3,7 +3,6 @@
 
 #include "server/Economy.h"
 #include "server/features/Chat.h"
-#include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -106,8 +105,6 @@ Json sendEnvelope(Call& call) {
     return ok({{"num", sent + 1}});
 }
 
-HallPart progress("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
-
 // Lets one of three residents have paid before, more for a higher dress value.
 void fillPayments(Json& account, const Resident& resident) {
     constexpr int kOneIn = 3, kDressPerYuan = 40;
@@ -121,6 +118,7 @@ Feature feature("vipLevels", [](Handlers& on) {
     on.link("vvipDailyreward", claimDaily);
     on.link("vvipLvreward", claimLevel);
     on.link("vvip_red_package", sendEnvelope);
+    on.hall("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
 });
 }  // namespace
 

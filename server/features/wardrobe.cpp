@@ -8,8 +8,6 @@
 #include "server/Economy.h"
 #include "server/features/Album.h"
 #include "server/features/History.h"
-#include "server/features/Ranks.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Players.h"
 #include "server/Requests.h"
@@ -109,14 +107,14 @@ int64_t secondsLeft(Call& call, const Wearable& item) {
     if (owns(call, item)) return -1;
     return std::max<int64_t>(0, call.account[kLent][std::to_string(item.id)].integer() - call.server.now() / 1000);
 }
-const OnWeekEnd lend([](Call& call, std::string_view board, int64_t place) {
+void lendToBest(Call& call, std::string_view board, int64_t place) {
     auto lendTo = [&](const Wearable& item) {
         if (board == "endless" && place <= item.lentToBest)
             call.account.ensure(kLent).set(std::to_string(item.id), call.server.now() / 1000 + kWeekSeconds);
     };
     std::ranges::for_each(kFrames, lendTo);
     std::ranges::for_each(kAvatarList, lendTo);
-});
+}
 
 Json frames(Call& call) {
     grantEarned(call);
@@ -176,12 +174,6 @@ void markAvatarSeen(Json& account, const std::string& avatar) {
 }
 
 namespace {
-HallPart newAvatar("newAvatarTips", [](Call& call) {
-    grantEarned(call);
-    const bool today = call.account["newAvatarDay"] == gameDay(call.server.now());
-    return Json(today ? call.account["newAvatar"].integer() : 0);
-});
-
 // Returns when a lent item ends, in seconds. -1: the player has it for good, or it was never lent.
 int64_t lentUntil(Call& call, int64_t id) {
     const Json& end = call.account[kLent][std::to_string(id)];
@@ -197,17 +189,22 @@ Json wornOrDefault(Call& call, const char* field, int64_t until, const Json& sta
     if (until >= 0 && until * 1000 <= call.server.now()) call.account.ensure("user").set(field, standard);
     return call.account["user"][field];
 }
-UserInfoPart parts[]{
-    {"picFrameId",
-     [](Call& call) { return wornOrDefault(call, "picFrameId", frameUntil(call), ItemId::defaultFrame); }},
-    {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
-    {"figure_url",
-     [](Call& call) { return wornOrDefault(call, "figure_url", avatarUntil(call), urlOf(kAvatarList[1])); }},
-    {"figure_url_time", [](Call& call) { return Json(avatarUntil(call)); }}};
 
 Feature wardrobe("wardrobe", [](Handlers& on) {
     on.link("headBoxList", frames);
     on.link("setHeadBox", wearFrame);
     on.link("head_portrait_list", avatars);
+    on.weeklyPlace(lendToBest);
+    on.hall("newAvatarTips", [](Call& call) {
+        grantEarned(call);
+        const bool today = call.account["newAvatarDay"] == gameDay(call.server.now());
+        return Json(today ? call.account["newAvatar"].integer() : 0);
+    });
+    on.userInfo("picFrameId",
+                [](Call& call) { return wornOrDefault(call, "picFrameId", frameUntil(call), ItemId::defaultFrame); });
+    on.userInfo("picFrameTime", [](Call& call) { return Json(frameUntil(call)); });
+    on.userInfo("figure_url",
+                [](Call& call) { return wornOrDefault(call, "figure_url", avatarUntil(call), urlOf(kAvatarList[1])); });
+    on.userInfo("figure_url_time", [](Call& call) { return Json(avatarUntil(call)); });
 });
 }  // namespace

@@ -6,7 +6,6 @@
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
-#include "server/features/UserInfo.h"
 #include "server/Money.h"
 
 namespace {
@@ -81,11 +80,10 @@ Json wish(Call& call) {
     return ok(data.set("nextInfo", nextOf(rows, pool["num"].integer())));
 }
 
-HallPart entrance("skin_lottery", [](Call&) { return Json{{"status", 1}, {"show", 0}}; });
-
 Feature wishPool("wishPool", [](Handlers& on) {
     on.link("skin_lottery_index", index);
     on.link("skin_lottery_lottery", wish);
+    on.hall("skin_lottery", [](Call&) { return Json{{"status", 1}, {"show", 0}}; });
 });
 }  // namespace
 

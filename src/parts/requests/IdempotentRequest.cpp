@@ -69,13 +69,9 @@ std::string IdempotentRequest::newNumber() {
     return std::to_string(Clock::millis()) + "-" + std::to_string(++last);
 }
 
-IdempotentRequest::IdempotentRequest(std::string request, const RequestPara& para, const std::string& choiceKey)
-    : number_(para.number),
-      choiceKey_(choiceKey),
-      isRetry_(para.isRetry),
-      callerReloads_(para.callerReloads),
-      bagLoads_(BD::appliedLoads()) {
-    if (request.empty() || !number_.empty()) return;
+IdempotentRequest::IdempotentRequest(std::string request, const std::string& choiceKey, bool callerReloads)
+    : choiceKey_(choiceKey), callerReloads_(callerReloads), bagLoads_(BD::appliedLoads()) {
+    if (request.empty()) return;
     request_ = std::move(request);
     const auto previous = find(request_);
     number_ = previous == unansweredRequests.end() ? newNumber() : previous->number;
@@ -84,6 +80,14 @@ IdempotentRequest::IdempotentRequest(std::string request, const RequestPara& par
     std::erase_if(unansweredRequests,
                   [&](const UnansweredRequest& unanswered) { return unanswered.choiceKey == choiceKey_; });
     lastChoices[choiceKey_] = number_;
+}
+
+IdempotentRequest IdempotentRequest::attempt(const std::string& number, bool isRetry) {
+    IdempotentRequest attempt;
+    attempt.number_ = number;
+    attempt.isRetry_ = isRetry;
+    attempt.bagLoads_ = BD::appliedLoads();
+    return attempt;
 }
 
 bool IdempotentRequest::isSuperseded() const { return !choiceKey_.empty() && lastChoices[choiceKey_] != number_; }

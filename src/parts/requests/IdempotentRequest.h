@@ -17,15 +17,16 @@
 #include <string>
 
 class Reply;
-struct RequestPara;
 
 class IdempotentRequest {
 public:
     IdempotentRequest() = default;
     // `request`: link and parameters, or "" for an action of the phone. `choiceKey`: what the request sets, if it is a
     // choice such as a skin. A later choice replaces an unanswered earlier one, which then counts as a new request if
-    // it is made again.
-    IdempotentRequest(std::string request, const RequestPara& para, const std::string& choiceKey = "");
+    // it is made again. `callerReloads`: see Machine::ClaimPara.
+    IdempotentRequest(std::string request, const std::string& choiceKey, bool callerReloads);
+    // For a caller that repeats the request itself, see Machine::AttemptPara.
+    static IdempotentRequest attempt(const std::string& number, bool isRetry);
     const std::string& number() const { return number_; }
     // Calls `apply`, which adds to wallet and bag what the reply grants. Then reloads whatever may be outdated.
     void handleReply(const Reply& reply, const std::function<void()>& apply) const;

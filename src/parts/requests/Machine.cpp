@@ -71,8 +71,9 @@ struct PendingRequest {
     MainScene::State state = MainScene::none;
     int login = PD::loginNumber;
     IdempotentRequest idempotency = {};
-    bool overlay = false;     // whether this request shows a loading overlay
-    bool isAnswered = false;  // later replies are ignored, unless the link gives several
+    bool callerReloads = false;  // see ClaimPara
+    bool overlay = false;        // whether this request shows a loading overlay
+    bool isAnswered = false;     // later replies are ignored, unless the link gives several
     std::function<void(bool succeeded)> onEnd = {};
     int64_t sentAt = Clock::seconds();
 
@@ -216,9 +217,9 @@ void send(PendingRef pending) {
     pending->row = *row;
     if (!pending->params.isObject()) pending->params = Json::object();
     pending->para.changesAccount |= !row->choiceKey.empty();
-    if (pending->para.changesAccount)
+    if (pending->para.changesAccount && pending->idempotency.number().empty())
         pending->idempotency = IdempotentRequest(row->url.empty() ? "" : pending->link + pending->params.dump(),
-                                                 pending->para, row->choiceKey);
+                                                 row->choiceKey, pending->callerReloads);
     if (AM::isAdLink(pending->link)) pending->params = AM::getADPara(pending->params, pending->link);
     else addOrder(pending->link, pending->params);
 
@@ -273,14 +274,18 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
         if (isValid(others)) others->setEnabled(!disabled);
     };
     Node* owner = para.others ? para.others : button;  // the list may rebuild the button's row in the meantime
-    auto request = [=, screen = Weak<Node>(owner)] {
-        requestMsg(linkName, params,
-                   [=](const Reply& reply) {
-                       setDisabled(false);
-                       if (para.apply) para.apply(reply);
-                       if (para.show && isValid(screen)) para.show(reply);
-                   },
-                   {.withAnimi = para.withAnimi, .changesAccount = true, .callerReloads = para.callerReloads});
+    auto onReply = [=, screen = Weak<Node>(owner)](const Reply& reply) {
+        setDisabled(false);
+        if (para.apply) para.apply(reply);
+        if (para.show && isValid(screen)) para.show(reply);
+    };
+    auto request = [=] {
+        send(std::make_shared<PendingRequest>(
+            PendingRequest{.link = linkName,
+                           .params = params,
+                           .para = {.withAnimi = para.withAnimi, .changesAccount = true},
+                           .callback = onReply,
+                           .callerReloads = para.callerReloads}));
     };
     setDisabled(true);
     Input::blockCostlyClicks();
@@ -292,6 +297,15 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
         if (para.onAdWatched) para.onAdWatched();
         request();
     });
+}
+
+void sendAttempt(const std::string& linkName, Json params, Callback callback, AttemptPara para) {
+    send(std::make_shared<PendingRequest>(
+        PendingRequest{.link = linkName,
+                       .params = std::move(params),
+                       .para = {.withAnimi = para.withAnimi, .changesAccount = true, .anyLogin = true},
+                       .callback = std::move(callback),
+                       .idempotency = IdempotentRequest::attempt(para.number, para.isRetry)}));
 }
 
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> callback) {

@@ -28,14 +28,12 @@ struct RequestPara {
     bool withAnimi = true;  // shows the link's loading overlay until the reply comes
     bool withLog = true;
     bool forceCallBack = false;  // calls back even if the scene state has changed
-    // The request charges or rewards the player: it is idempotent (IdempotentRequest.h), and always calls back.
+    // The request charges or rewards the player. It is idempotent (IdempotentRequest.h), and calls back even if the
+    // scene state has changed.
     bool changesAccount = false;
-    // The next three are for such requests only.
-    std::string number = {};     // from `newNumber`, if the caller itself repeats the request until it is answered
-    bool isRetry = false;        // of a request whose failure the player knows: only success has an effect
-    bool callerReloads = false;  // after a refusal, the caller reloads what it shows; otherwise all windows do
-    Json shownValues = {};       // sent along, such as the price that the player saw; a new value is no new request
-    bool anyLogin = false;       // calls back even after a new login, because the reply doesn't concern the account
+    // More parameters, such as the price that the player saw. If only they differ, it is still the same request.
+    Json shownValues = {};
+    bool anyLogin = false;  // calls back even after a new login, perhaps of another player
 };
 
 namespace Machine {
@@ -57,13 +55,23 @@ struct ClaimPara {
     // A node that is disabled, too, with all that is in it, because it has other ways to the same goods. For a row of a
     // list, pass the list: `show` then runs even if the row has been rebuilt.
     Node* others = nullptr;
-    bool callerReloads = false;  // see RequestPara
+    bool callerReloads = false;  // after a refusal, the caller reloads what it shows; otherwise all windows do
     // The placement of an ad that the player must watch first. If the claim got no reply, he needn't watch it again.
     // `onAdWatched` runs when he has seen the whole ad. Otherwise a toast tells him the reason, and nothing is claimed.
     std::string ad;
     std::function<void()> onAdWatched;
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
+
+// Sends one attempt of a request that changes the account. Only for `AM::sendUntilAnswered`, which repeats the request.
+// Calls back in every scene state, and even after a new login.
+struct AttemptPara {
+    std::string number;    // from `IdempotentRequest::newNumber`, the same for all attempts
+    bool isRetry = false;  // the player knows that an earlier attempt failed: only success has an effect
+    bool withAnimi = true;
+};
+void sendAttempt(const std::string& linkName, Json params, Callback callback, AttemptPara para);
+
 // Plays an ad for something other than a claim. `callback` learns whether the player has seen the whole ad. If not, a
 // toast tells the reason. Nothing is called once `screen` is gone.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> callback);

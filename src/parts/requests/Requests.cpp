@@ -122,12 +122,8 @@ void sendReport(const std::shared_ptr<Report>& report, bool isRetry = false) {
         else if (reply["code"].integer() == ReplyCode::serverError) retryAfter(kServerErrorRetrySeconds);
         else callEnded();
     };
-    Machine::requestMsg(report->link, report->params, onReply,
-                        {.withAnimi = report->withAnimi && !isRetry,
-                         .changesAccount = true,
-                         .number = report->number,
-                         .isRetry = isRetry,
-                         .anyLogin = true});
+    Machine::sendAttempt(report->link, report->params, onReply,
+                         {.number = report->number, .isRetry = isRetry, .withAnimi = report->withAnimi && !isRetry});
 }
 }  // namespace
 

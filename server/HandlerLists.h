@@ -1,0 +1,45 @@
+#pragma once
+// Collects the handlers that features register (Feature.h). A call adds one: `on.match(handler)`, `on.hall(name, handler)`.
+
+#include <functional>
+#include <map>
+#include <string>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+// Handlers that are all called, in the order in which they were added. Each may have values beside it, such as the
+// seconds of `on.residentHabit(seconds, handler)`.
+template <class... Parts>
+class HandlerList {
+public:
+    void operator()(Parts... parts) { rows_.emplace_back(std::move(parts)...); }
+
+    bool empty() const { return rows_.empty(); }
+    auto begin() const { return rows_.begin(); }
+    auto end() const { return rows_.end(); }
+
+private:
+    std::vector<std::tuple<Parts...>> rows_;
+};
+
+// Handlers by name or number, in this order. Each name has one handler: the first stays.
+template <class Key, class Handler>
+class HandlerMap {
+public:
+    void operator()(const Key& key, Handler handler) {
+        if (!handlers_.emplace(key, std::move(handler)).second) duplicates_.push_back(key);
+    }
+
+    const Handler* find(const Key& key) const {  // null if there is none
+        const auto found = handlers_.find(key);
+        return found == handlers_.end() ? nullptr : &found->second;
+    }
+    const std::vector<Key>& duplicates() const { return duplicates_; }
+    auto begin() const { return handlers_.begin(); }
+    auto end() const { return handlers_.end(); }
+
+private:
+    std::map<Key, Handler> handlers_;
+    std::vector<Key> duplicates_;
+};
