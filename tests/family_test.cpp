@@ -876,8 +876,11 @@ TEST_F(FamilyServer, RewardsTheBestFamiliesOfASeasonOnce) {
     EXPECT_EQ(seasonMails(kGuestId), 0);
     ask(leader, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});  // hasn't logged in since the season's end
     EXPECT_EQ(seasonMails("100003"), 1);
-    const Json mail = link(kLeaderId, "mail_index")["data"]["list"][0];
-    EXPECT_EQ(column(mail["prop"], "id") + ", " + column(mail["prop"], "num"), "64 45023 45011, 1000 6 6");
+    const Json mails = link(kLeaderId, "mail_index")["data"]["list"];
+    Json seasonMail;
+    for (const Json& mail : mails)
+        if (mail.dump().find("家族赛季奖励") != std::string::npos) seasonMail = mail;
+    EXPECT_EQ(column(seasonMail["prop"], "id") + ", " + column(seasonMail["prop"], "num"), "64 45023 45011, 1000 6 6");
     EXPECT_EQ(ask(leader, FAMILY_MY_FAMILY_INFO)["familyInfo"]["seasonBuff"]["expireTime"],
               link(kLeaderId, "familySession")["data"]["endTime"].integer() * 1000);
     EXPECT_GT(goldOfMatch(), goldBefore);
