@@ -22,10 +22,12 @@ void Plans::restore() {
 
 void Plans::add(const std::string& accid, double seconds, const std::string& linkOrMessage, Json params) {
     const int64_t dueAt = server_.now() + int64_t(seconds * 1000);
-    const std::string number = accounts_.shared(kLastPlan).addTo("number", 1)["number"].text();
-    accounts_.shared(kPlan + number) = {
-        {"who", accid}, {"at", dueAt}, {"what", linkOrMessage}, {"params", std::move(params)}};
-    runWhenDue(kPlan + number);
+    Json& last = accounts_.shared(kLastPlan);
+    lastNumber_ = std::max(lastNumber_, last["number"].integer()) + 1;
+    last.set("number", lastNumber_);
+    const std::string name = kPlan + std::to_string(lastNumber_);
+    accounts_.shared(name) = {{"who", accid}, {"at", dueAt}, {"what", linkOrMessage}, {"params", std::move(params)}};
+    runWhenDue(name);
 }
 
 void Plans::runWhenDue(const std::string& name) {

@@ -30,4 +30,7 @@ private:
     Accounts& accounts_;
     decltype(ServerOptions::later) later_;
     Run run_;
+    // The record with the last number may be undone. Its number is not used again, because the timer of the undone plan
+    // would run the new plan too early.
+    int64_t lastNumber_ = 0;
 };

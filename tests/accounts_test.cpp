@@ -273,8 +273,11 @@ TEST(Accounts, UndoesEverythingIfALinkFailsAfterItHasScheduledAnother) {
     b.logIn("b");
     for (const char* accid : {"a", "b"}) link(server, "test_count", {}, identity(accid));
     EXPECT_EQ(link(server, "test_schedule_and_throw")["code"], ReplyCode::serverError);
+    server.schedule("a", "test_count", Json::object(), 100);
     ground.pass(60);
     for (const char* accid : {"a", "b"}) EXPECT_EQ(countOf(server, accid), 1) << accid;
+    ground.pass(60);
+    EXPECT_EQ(countOf(server), 2);
 }
 
 TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {

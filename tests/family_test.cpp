@@ -364,6 +364,44 @@ TEST_F(FamilyServer, FastApplicationSkipsAFamilyWithTooManyRequests) {
     EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
 }
 
+TEST_F(FamilyServer, FastApplicationStopsAtTheLimitOfOpenApplications) {
+    constexpr int kMaxApplications = 50;
+    server.options().later = [](double, const std::function<void()>&) {};  // no resident answers
+    Json& applied = server.account(kGuestId).ensure("family").ensure("applied");
+    for (int i = 2; i < kMaxApplications; ++i) applied.push("open" + std::to_string(i));
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
+    EXPECT_EQ(server.readAccount(kGuestId)["family"]["applied"].size(), kMaxApplications);
+
+    now += kHour;
+    EXPECT_NE(refusal(guest, FAMILY_FAST_APPLY), "");
+    for (const auto& [id, name] : familyNames(server)) {
+        const bool hasRequest = Json(readFamily(server, id)["requests"]).find("accid", kGuestId);
+        EXPECT_EQ(hasRequest, server.readAccount(kGuestId)["family"]["applied"].contains(id)) << name;
+    }
+}
+
+TEST_F(FamilyServer, AcceptsNobodyWhoHasAnotherFamily) {
+    const std::string id = createFamily(true);
+    server.account(kGuestId).ensure("wallet").set("diamonds", 1000);
+    const std::string other = ask(guest, FAMILY_CREATE, {{"familyName", "月亮"}})["familyIndex"].text();
+    ASSERT_NE(other, "");
+    server.shared("family " + id).ensure("requests").push({{"id", 1}, {"accid", kGuestId}});
+    EXPECT_TRUE(ask(leader, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", kGuestId}}).exists());
+    EXPECT_EQ(familyOf(kGuestId), other);
+    EXPECT_EQ(readFamily(server, id)["members"].size(), 1);
+    EXPECT_TRUE(readFamily(server, id)["requests"].empty());
+}
+
+TEST_F(FamilyServer, InvitesNobodyIfOneOfThePlayersIsUnknown) {
+    Visitor chat{server, Channel::chat};
+    chat.logIn(kGuestId, {}, LoginInChat);
+    createFamily(false);
+    chat.heard.clear();
+    const Json body{{"type", 2}, {"userIds", Json::list({kGuestId, "nobody"})}};
+    EXPECT_EQ(refusal(leader, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", body.dump()}}), "该玩家不存在");
+    EXPECT_TRUE(chat.heard.empty());
+}
+
 TEST_F(FamilyServer, InviteListAcceptsAnyPage) {
     createFamily(false);
     for (const char* page : {"9223372036854775807", "-9223372036854775808"}) {
@@ -838,8 +876,11 @@ TEST_F(FamilyServer, RewardsTheBestFamiliesOfASeasonOnce) {
     EXPECT_EQ(seasonMails(kGuestId), 0);
     ask(leader, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});  // hasn't logged in since the season's end
     EXPECT_EQ(seasonMails("100003"), 1);
-    const Json mail = link(kLeaderId, "mail_index")["data"]["list"][0];
-    EXPECT_EQ(column(mail["prop"], "id") + ", " + column(mail["prop"], "num"), "64 45023 45011, 1000 6 6");
+    const Json mails = link(kLeaderId, "mail_index")["data"]["list"];
+    Json seasonMail;
+    for (const Json& mail : mails)
+        if (mail.dump().find("家族赛季奖励") != std::string::npos) seasonMail = mail;
+    EXPECT_EQ(column(seasonMail["prop"], "id") + ", " + column(seasonMail["prop"], "num"), "64 45023 45011, 1000 6 6");
     EXPECT_EQ(ask(leader, FAMILY_MY_FAMILY_INFO)["familyInfo"]["seasonBuff"]["expireTime"],
               link(kLeaderId, "familySession")["data"]["endTime"].integer() * 1000);
     EXPECT_GT(goldOfMatch(), goldBefore);

@@ -59,6 +59,7 @@ struct Refusal {
 };
 inline constexpr int kSilentRefusal = 1249;  // not shown by the game
 // Returns a handler that answers a message with `reply`. A Refusal restores the caller's account and sends an error.
+// It doesn't restore families and other accounts, so `reply` must throw it before it changes them.
 std::function<void(Call&)> answering(Json (*reply)(Call&));
 
 Json& writableFamily(LocalServer& server, const std::string& id);

@@ -102,6 +102,10 @@ void sendMissedFamilyNews(Call& call) {
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id, bool admittedByOthers) {
     Json& account = call.server.account(accid);
+    if (!familyIdOf(account).empty()) {  // earlier servers could leave a request behind
+        removeRequest(writableFamily(call.server, id), accid);
+        return;
+    }
     for (const Json& other : Json(account["family"]["applied"])) {
         Json& family = writableFamily(call.server, other.text());
         removeRequest(family, accid);

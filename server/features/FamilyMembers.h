@@ -25,7 +25,8 @@ bool canApprove(const Json& family, const std::string& accid);
 bool canDismiss(const Json& family, const std::string& accid, const std::string& target);
 void requireLeader(Call& call);
 
-// `admittedByOthers`: a member has accepted the request, so the player's game must be notified.
+// Does nothing but remove the request if the player has a family. `admittedByOthers`: a member has accepted the request,
+// so the player's game must be notified.
 void enterFamily(Call& call, const std::string& accid, const std::string& id, bool admittedByOthers);
 // Returns false if the game is offline.
 bool sendFamilyJoined(Call& call, const std::string& accid, const Json& firstJoinRewards);

@@ -163,7 +163,10 @@ Json fastApply(Call& call) {
     std::vector<FamilyScore> families = familiesByActivity(call.server);
     if (families.size() > kMaxCandidates) families.resize(kMaxCandidates);
     for (const FamilyScore& family : families) {
-        if (sent >= kFastApplies) break;
+        // `apply` would refuse the next application. That would restore the player's account, but the other families
+        // would keep their requests.
+        const bool reachedLimit = sent > 0 && call.account["family"]["applied"].size() >= kMaxApplications;
+        if (sent >= kFastApplies || reachedLimit) break;
         if (!acceptsFastApply(call, family.id)) continue;
         apply(call, family.id);
         ++sent;
@@ -247,7 +250,6 @@ Json guests(Call& call, const Json& request) {
 
 // Residents may ask to join. Players get a card in the chat.
 void inviteOne(Call& call, const std::string& accid) {
-    if (!call.server.knows(accid)) throw Refusal{"该玩家不存在"};
     const std::string id = familyIdOf(call.account);
     if (const Resident who = Resident::byId(accid)) {
         if (who.pick("comes to " + id, 3))
@@ -264,12 +266,16 @@ Json invite(Call& call, const Json& request) {
     Json& family = ownFamily(call);
     if (isFull(family)) throw Refusal{"家族已经满员"};
     if (request["type"].integer() == selected) {
-        size_t left = kMaxInvited;
-        for (const Json& accid : request["userIds"]) {
-            if (left-- == 0) break;
-            if (invitedToday(call).contains(accid.text())) continue;
-            inviteOne(call, accid.text());
-            invitedToday(call).push(accid.text());
+        std::vector<std::string> accids;
+        for (const Json& accid : request["userIds"])
+            if (accids.size() < kMaxInvited) accids.push_back(accid.text());
+        // checked before the first invitation, which a refusal can't take back
+        if (!std::ranges::all_of(accids, [&](const std::string& accid) { return call.server.knows(accid); }))
+            throw Refusal{"该玩家不存在"};
+        for (const std::string& accid : accids) {
+            if (invitedToday(call).contains(accid)) continue;
+            inviteOne(call, accid);
+            invitedToday(call).push(accid);
         }
         return Json::object();
     }
