@@ -94,12 +94,12 @@ Json allRedDots(Call& call) {
 }
 
 HallPart redDotsInHall("carnivalSeasonTips", [](Call& call) {
-    snapshotSpending(call);
+    beginSpendingDay(call);
     return allRedDots(call);
 });
 CentreRedDotsPart redDotsInTips("carnivalSeasonTips", allRedDots);
 UserInfoPart activities("temporaryActivities", [](Call& call) {
-    snapshotSpending(call);
+    beginSpendingDay(call);
     return list(call);
 });
 const OnPeriodEnd settleRounds([](Call& call) {
@@ -186,12 +186,12 @@ void CentreEvent::link(const Handlers& on, const std::string& name, std::functio
             [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
 Json CentreEvent::endedReply() { return refused(ReplyCode::eventOver, kEventEndedText); }
-void CentreEvent::sell(Product product) const {
+void CentreEvent::addProduct(Product product) const {
     product.refusalReason = [this, ownReason = std::move(product.refusalReason)](Call& call) -> std::string {
         if (!isRunning(call)) return kEventEndedText;
         return ownReason ? ownReason(call) : "";
     };
-    ::sell(std::move(product));
+    ::addProduct(std::move(product));
 }
 
 CentreRedDot::CentreRedDot(const char* key, std::function<Json(Call&)> flags) { redDotFlags()[key] = std::move(flags); }
@@ -199,7 +199,7 @@ CentreRedDotsPart::CentreRedDotsPart(const char* field, std::function<Json(Call&
     tipsFields()[field] = std::move(value);
 }
 
-void snapshotSpending(Call& call) {
+void beginSpendingDay(Call& call) {
     const int64_t spent = call.account["spentDiamonds"].integer();
     Json& days = call.account.ensure("spentBefore");
     if (const std::string today = std::to_string(gameDay(call.server.now())); !days.has(today)) days.set(today, spent);
@@ -207,7 +207,7 @@ void snapshotSpending(Call& call) {
 }
 
 Spending spendingBetween(Call& call, int64_t from, int64_t to) {
-    snapshotSpending(call);
+    beginSpendingDay(call);
     const int64_t first = gameDay(from), end = gameDay(to);
     Spending spending;
     for (const auto& [day, paid] : call.account["recharge"]["days"].members()) {

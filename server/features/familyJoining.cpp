@@ -230,7 +230,7 @@ Json guests(Call& call, const Json& request) {
     Json users = Json::list();
     const size_t from = size_t(page) * kGuestsPerPage;
     for (size_t i = from ? from - 1 : 0; i < std::min(candidates.size(), from + kGuestsPerPage); ++i) {
-        const Json card = cardOf(call.server, candidates[i]);
+        const Json card = publicDataOf(call.server, candidates[i]);
         users.push({{"accid", candidates[i]},
                     {"nickname", card["nickname"]},
                     {"figureUrl", card["figure_url"]},
@@ -248,7 +248,7 @@ Json guests(Call& call, const Json& request) {
 
 // Residents may ask to join. Players get a card in the chat.
 void inviteOne(Call& call, const std::string& accid) {
-    if (!call.server.knows(accid)) throw Refusal{"该玩家不存在"};
+    if (!call.server.hasPlayer(accid)) throw Refusal{"该玩家不存在"};
     const std::string id = familyIdOf(call.account);
     if (const Resident who = Resident::byId(accid)) {
         if (who.pick("comes to " + id, 3))
@@ -349,6 +349,6 @@ Feature joining("familyJoining", [](Handlers& on) {
                                                        {FAMILY_FAST_APPLY, fastApply},
                                                        {FAMILY_NAME_PRECHECK, precheck},
                                                        {FAMILY_CREATE, create}};
-    for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+    for (const auto& [message, reply] : replies) on.message(message, replyWith(reply));
 });
 }  // namespace

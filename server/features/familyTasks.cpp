@@ -130,7 +130,7 @@ OnMatch played([](Call& call, const MatchResult& match) {
 
 Feature tasks("familyTasks", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("familyTasks", Json::object()); });
-    on.message(Messages::TASK_LIST, answering(list));
-    on.message(Messages::TASK_RECEIVE_REWARDS, answering(claim));
+    on.message(Messages::TASK_LIST, replyWith(list));
+    on.message(Messages::TASK_RECEIVE_REWARDS, replyWith(claim));
 });
 }  // namespace
