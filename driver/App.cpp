@@ -69,7 +69,7 @@ class NoWire : public Wire {
 };
 }  // namespace
 
-struct App::Body {
+struct App::Impl {
     AppOptions options;
     Engine engine;
     std::unique_ptr<LocalServer> inProcessServer;  // if headless
@@ -80,7 +80,7 @@ struct App::Body {
     std::deque<std::string> sentLines;
     int neighbourConnection = 0;  // of the player who is played by `actAsNeighbour`; 0: not connected
 
-    explicit Body(AppOptions given) : options(std::move(given)), engine(options.engine) {}
+    explicit Impl(AppOptions given) : options(std::move(given)), engine(options.engine) {}
 
     static std::string userAccountFile() {
         const std::string file = Files::writablePath() + "accounts.db",
@@ -109,7 +109,7 @@ struct App::Body {
     void answer(const HttpRequest& request, std::function<void(HttpReply)> done);
 };
 
-void App::Body::serveInProcess() {
+void App::Impl::serveInProcess() {
     ServerOptions settings = serverOptions();
     settings.nowMillis = Clock::millis;
     settings.later = Loop::postAfter;
@@ -126,7 +126,7 @@ void App::Body::serveInProcess() {
 
 // Uses the same port as last time if it is free. Downloaded pictures are cached by their address, so with another port,
 // the game would download them again.
-void App::Body::serveOnPorts() {
+void App::Impl::serveOnPorts() {
     constexpr const char* kPort = "serverPort";
     ServerOptions settings = serverOptions();
     settings.httpPort = int(Storage::integer(kPort));
@@ -140,7 +140,7 @@ void App::Body::serveOnPorts() {
 }
 
 // Answers a request of the game. Only the address of the server in this process can be reached.
-void App::Body::answer(const HttpRequest& request, std::function<void(HttpReply)> done) {
+void App::Impl::answer(const HttpRequest& request, std::function<void(HttpReply)> done) {
     std::string ownAddress = "http://" + inProcessServer->options().host + ":" + std::to_string(kHttpPort);
     if (request.url.compare(0, ownAddress.size(), ownAddress) != 0)
         return done(HttpReply{.statusText = "no connection"});
@@ -151,7 +151,7 @@ void App::Body::answer(const HttpRequest& request, std::function<void(HttpReply)
     });
 }
 
-WireMaker App::Body::wires() {
+WireMaker App::Impl::wires() {
     if (!inProcessServer) return tcpWires();
     return [this](const std::string&, int port, WireEvents events) -> std::unique_ptr<Wire> {
         if (port >= kGamePort && port <= kFightPort) {
@@ -162,7 +162,7 @@ WireMaker App::Body::wires() {
     };
 }
 
-App::Address App::Body::address() const {
+App::Address App::Impl::address() const {
     if (!options.server.empty()) {
         std::string host = options.server;
         int port = kServerPort;
@@ -177,8 +177,8 @@ App::Address App::Body::address() const {
     return {local.host, local.httpPort, local.gamePort, local.chatPort};
 }
 
-App::App(AppOptions options) : body_(std::make_unique<Body>(std::move(options))) {
-    Body& body = *body_;
+App::App(AppOptions options) : impl_(std::make_unique<Impl>(std::move(options))) {
+    Impl& body = *impl_;
     if (!body.options.server.empty()) Log::info("playing on " + body.options.server);
     else if (body.options.engine.headless) body.serveInProcess();
     else body.serveOnPorts();
@@ -214,15 +214,15 @@ App::~App() {
     useNative(nullptr);
 }
 
-App::Address App::address() const { return body_->address(); }
-Engine& App::engine() { return body_->engine; }
-DesktopShell& App::phone() { return *body_->phone; }
-DesktopNative& App::nativeLayer() { return *body_->native; }
-NativeArena& App::arena() { return *body_->arena; }
+App::Address App::address() const { return impl_->address(); }
+Engine& App::engine() { return impl_->engine; }
+DesktopShell& App::phone() { return *impl_->phone; }
+DesktopNative& App::nativeLayer() { return *impl_->native; }
+NativeArena& App::arena() { return *impl_->arena; }
 
 bool App::runOnServer(const std::function<void(LocalServer&)>& fn) {
-    if (body_->inProcessServer) fn(*body_->inProcessServer);
-    else if (body_->network) body_->network->runOnServer(fn);
+    if (impl_->inProcessServer) fn(*impl_->inProcessServer);
+    else if (impl_->network) impl_->network->runOnServer(fn);
     else return false;
     return true;
 }
@@ -263,7 +263,7 @@ bool App::actAsNeighbour(const std::string& id, const Json& body) {
             const Json request = Json::parse(text).set("publicParams", neighbour);
             return server.handleHttp("POST", "/link/" + id, request.dump(), [](const WebReply&) {});
         }
-        int& connection = body_->neighbourConnection;
+        int& connection = impl_->neighbourConnection;
         if (connection == 0) {
             connection = server.handleConnect(
                 Channel::game, [](const LocalServer::Bytes&) {}, [&connection] { connection = 0; });
@@ -278,21 +278,21 @@ bool App::actAsNeighbour(const std::string& id, const Json& body) {
 // --- What the game has sent
 
 void App::recordSent(std::string line) {
-    body_->sentLines.push_back(std::move(line));
-    if (body_->sentLines.size() > kMaxSentLines) body_->sentLines.pop_front();
+    impl_->sentLines.push_back(std::move(line));
+    if (impl_->sentLines.size() > kMaxSentLines) impl_->sentLines.pop_front();
 }
 
 std::vector<std::string> App::sent() {
-    auto lines = std::exchange(body_->sentLines, {});
+    auto lines = std::exchange(impl_->sentLines, {});
     return {lines.begin(), lines.end()};
 }
 
 bool App::takeSent(std::string_view pattern) {
     std::string anywhere = "*" + std::string(pattern) + "*";
-    auto found = std::find_if(body_->sentLines.begin(), body_->sentLines.end(),
+    auto found = std::find_if(impl_->sentLines.begin(), impl_->sentLines.end(),
                               [&](const std::string& line) { return matchesPattern(anywhere, line); });
-    if (found == body_->sentLines.end()) return false;
-    body_->sentLines.erase(found);
+    if (found == impl_->sentLines.end()) return false;
+    impl_->sentLines.erase(found);
     return true;
 }
 

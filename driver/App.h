@@ -74,6 +74,6 @@ public:
     std::string state() const { return game.state ? game.state() : ""; }
 
 private:
-    struct Body;
-    std::unique_ptr<Body> body_;
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
 };

@@ -30,10 +30,10 @@ void Driver::runTicks(int ticks) {
     if (engine.options().headless) return engine.tick(ticks);
     // While a page of the phone is open, there are no game ticks. Each frame then counts as a tick, so that the script
     // continues.
-    for (int64_t remaining = ticks; remaining > 0 && !engine.quitting();) {
+    for (int64_t remaining = ticks; remaining > 0 && !engine.isQuitting();) {
         const uint64_t before = Clock::ticks();
         engine.runFrame();
-        remaining -= Loop::inBackground() ? 1 : int64_t(Clock::ticks() - before);
+        remaining -= Loop::isInBackground() ? 1 : int64_t(Clock::ticks() - before);
     }
 }
 
@@ -125,7 +125,7 @@ bool Driver::drag(const std::string& name, Vec2 by, double seconds) {
 
 bool Driver::type(const std::string& name, const std::string& text) {
     if (!tap(name)) return false;
-    if (!TextField::active()) return fail("'" + name + "' is not a text field, or it is read-only");
+    if (!TextField::focused()) return fail("'" + name + "' is not a text field, or it is read-only");
     Input::text(text);
     runTicks(1);
     return true;
@@ -151,7 +151,7 @@ void Driver::wait(double seconds) { runTicks(ticksOf(seconds)); }
 
 bool Driver::waitUntil(const std::function<bool()>& done, double seconds) {
     for (int remaining = ticksOf(seconds); !done(); --remaining) {
-        if (remaining <= 0 || app_.engine().quitting()) return false;
+        if (remaining <= 0 || app_.engine().isQuitting()) return false;
         runTicks(1);
     }
     return true;

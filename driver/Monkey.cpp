@@ -154,16 +154,16 @@ std::string Monkey::checkWhenIdle() {
 }
 
 std::string Monkey::play(double seconds) {
-    int failedBefore = failures();
+    int failedBefore = failureCount();
     const uint64_t end = Clock::ticks() + uint64_t(seconds * Clock::kTicksPerSecond);
     uint64_t checkAt = Clock::ticks();
-    while (!app_.engine().quitting()) {
+    while (!app_.engine().isQuitting()) {
         bool timeIsUp = Clock::ticks() >= end;
         if (timeIsUp || Clock::ticks() >= checkAt) {
             if (std::string wrong = checkWhenIdle(); !wrong.empty()) return wrong;
             checkAt = Clock::ticks() + uint64_t(kCheckSeconds * Clock::kTicksPerSecond);
         }
-        if (failures() > failedBefore) return "the game's code threw an exception; the log names it";
+        if (failureCount() > failedBefore) return "the game's code threw an exception; the log names it";
         if (timeIsUp) break;
         playLine(anyLine());
     }

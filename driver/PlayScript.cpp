@@ -148,7 +148,7 @@ std::string expectSent(Play& play, const std::string& pattern) {
 std::string expect(Play& play, WordReader& words) {
     std::string subject = words.next();
     if (subject == "quiet") {
-        int warnings = Log::warnings();
+        int warnings = Log::warningCount();
         return warnings ? "there have been warnings (see the log): " + std::to_string(warnings) : "";
     }
     if (subject == "sums") return play.app.game.check ? play.app.game.check() : "";
@@ -380,7 +380,7 @@ const Command kCommands[] = {
     {"clock", 1, "clock TIME                 sets the game's clock: clock \"2026-12-22 23:59:58\"",
      [](Play&, WordReader& words) -> std::string {
          std::string moment = words.rest();
-         return Clock::set(moment) ? "" : "'" + moment + "' is not a date and time like 2026-12-22 23:59:58";
+         return Clock::setLocalTime(moment) ? "" : "'" + moment + "' is not a date and time like 2026-12-22 23:59:58";
      }},
 };
 
@@ -420,7 +420,7 @@ std::string Driver::play(const std::string& line, std::ostream& out) {
 
 int Driver::playAll(const NextLine& next, const std::string& name, std::ostream& out) {
     int number = 0;
-    for (std::string line; !app_.engine().quitting() && next(line);) {
+    for (std::string line; !app_.engine().isQuitting() && next(line);) {
         ++number;
         std::string error = play(line, out);
         out.flush();
@@ -432,7 +432,7 @@ int Driver::playAll(const NextLine& next, const std::string& name, std::ostream&
 }
 
 void Driver::playInteractive(const NextLine& next, std::ostream& out) {
-    for (std::string line; !app_.engine().quitting() && next(line);) {
+    for (std::string line; !app_.engine().isQuitting() && next(line);) {
         std::string error = play(line, out);
         if (!error.empty()) out << error << "\n";
         out.flush();

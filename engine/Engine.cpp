@@ -56,7 +56,7 @@ Engine* current = nullptr;
 
 // Lets the game send its last requests.
 void shutDownGame() {
-    if (!Loop::closing()) Loop::close();
+    if (!Loop::isClosing()) Loop::close();
     Http::shutDown(kShutdownSeconds);
 }
 
@@ -92,7 +92,7 @@ std::string userFolder() {
 }
 
 Region wholeFrame() {
-    Region region(Stage::frame());
+    Region region(Stage::windowSize());
     region.addAll();
     return region;
 }
@@ -173,7 +173,7 @@ int keyFrom(SDL_Keycode code) {
 }
 }  // namespace
 
-struct Engine::Body {
+struct Engine::Impl {
     bool video = false;  // SDL's video part was started
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
@@ -194,8 +194,8 @@ struct Engine::Body {
     Pace pace;
     std::optional<SDL_Point> corner;  // the window's position before full screen
 
-    Body() = default;
-    ~Body();
+    Impl() = default;
+    ~Impl();
     void openWindow(const EngineOptions& options);
     void fitToWindow();
     void applyResize();
@@ -213,7 +213,7 @@ struct Engine::Body {
     bool readBack(Pixels& pixels);
 };
 
-Engine::Body::~Body() {
+Engine::Impl::~Impl() {
     if (renderer) {
         Texture::dropCopies(renderer);
         SDL_DestroyRenderer(renderer);
@@ -223,7 +223,7 @@ Engine::Body::~Body() {
     if (!temporaryFolder.empty()) Files::removeFolder(temporaryFolder);
 }
 
-void Engine::Body::openWindow(const EngineOptions& options) {
+void Engine::Impl::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
@@ -261,13 +261,13 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     softwareRendering = info.flags & SDL_RENDERER_SOFTWARE;
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
-    Stage::setFrame(width, height);
+    Stage::setWindowSize(width, height);
     fitToWindow();
     SDL_SetWindowMinimumSize(window, kLeastWidth, kLeastHeight);
 }
 
 // Fits the game into the window, without changing its shape. SDL reports the mouse in the same pixels.
-void Engine::Body::fitToWindow() {
+void Engine::Impl::fitToWindow() {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
     if (softwareRendering) {
@@ -275,8 +275,8 @@ void Engine::Body::fitToWindow() {
         height = std::min(height, int(kMaxSoftwareSize.height));
     }
     const double before = Stage::pixelsPerPoint();
-    Stage::resizeFrame(width, height);
-    SDL_RenderSetLogicalSize(renderer, int(Stage::frame().width), int(Stage::frame().height));
+    Stage::resizeWindow(width, height);
+    SDL_RenderSetLogicalSize(renderer, int(Stage::windowSize().width), int(Stage::windowSize().height));
     if (screenCopy) SDL_DestroyTexture(std::exchange(screenCopy, nullptr));
     changedParts = wholeFrame();
     if (Stage::pixelsPerPoint() != before) Pictures::redraw();
@@ -284,7 +284,7 @@ void Engine::Body::fitToWindow() {
 }
 
 // Draws the game for the window's new size after the last change. Until then, SDL scales the picture.
-void Engine::Body::applyResize() {
+void Engine::Impl::applyResize() {
     const double since = double(SDL_GetPerformanceCounter() - resizedAt) / double(SDL_GetPerformanceFrequency());
     if (!resizedAt || since < kResizeSettleSeconds) return;
     resizedAt = 0;
@@ -297,7 +297,7 @@ void Engine::Body::applyResize() {
 }
 
 // SDL's flags may not change when the desktop's own key switches to full screen or back.
-bool Engine::Body::isFullScreen() const {
+bool Engine::Impl::isFullScreen() const {
     SDL_Rect screen{}, now{};
     SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen);
     SDL_GetWindowPosition(window, &now.x, &now.y);
@@ -307,7 +307,7 @@ bool Engine::Body::isFullScreen() const {
 
 // Some desktops place the window before they give it its title bar back, which moves it down each time. So
 // `applyResize` puts it back.
-void Engine::Body::toggleFullScreen() {
+void Engine::Impl::toggleFullScreen() {
     const uint32_t flags = SDL_GetWindowFlags(window);
     if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !isFullScreen()) {
         corner.emplace();
@@ -319,7 +319,7 @@ void Engine::Body::toggleFullScreen() {
 
 // Draws the scene into the canvas. A window shows each picture as soon as it is drawn. A headless run waits for all of
 // them, so that its frames are always the same.
-void Engine::Body::recordFrame(bool complete) {
+void Engine::Impl::recordFrame(bool complete) {
     // The first turn may request new glyphs, so there can be a second one.
     for (int turn = 0; turn == 0 || (Atlas::hasPending() && (complete || turn == 1)); ++turn) {
         if (complete) Atlas::waitUntilDrawn();
@@ -329,16 +329,16 @@ void Engine::Body::recordFrame(bool complete) {
     }
 }
 
-void Engine::Body::paint(const Region& parts) {
-    screen.width = int(Stage::frame().width);
-    screen.height = int(Stage::frame().height);
+void Engine::Impl::paint(const Region& parts) {
+    screen.width = int(Stage::windowSize().width);
+    screen.height = int(Stage::windowSize().height);
     screen.data.resize(size_t(screen.width) * size_t(screen.height));
     for (const Rect& part : parts.parts()) canvas.paint(screen, part);
 }
 
 // Returns true if a new frame should be shown. That is only if something has changed, and half as often if nobody has
 // touched the game for a second and little moves.
-bool Engine::Body::isFrameDue(uint64_t now) {
+bool Engine::Impl::isFrameDue(uint64_t now) {
     canvas.addChanges(changedParts);
     if (changedParts.empty()) return false;
     auto since = [&](uint64_t then) { return double(now - then) / double(SDL_GetPerformanceFrequency()); };
@@ -349,7 +349,7 @@ bool Engine::Body::isFrameDue(uint64_t now) {
     return true;
 }
 
-void Engine::Body::show() {
+void Engine::Impl::show() {
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
     SDL_RenderClear(renderer);
     if (!softwareRendering) {
@@ -378,14 +378,14 @@ void Engine::Body::show() {
     changedParts.clear();
 }
 
-void Engine::Body::present() {
+void Engine::Impl::present() {
     const uint64_t began = SDL_GetPerformanceCounter();
     SDL_RenderPresent(renderer);
     pace.frameShown(double(SDL_GetPerformanceCounter() - began) / double(SDL_GetPerformanceFrequency()) / kTick);
 }
 
 // Draws the scene again, into a texture, because the window's content can't be read after it was shown.
-bool Engine::Body::readBack(Pixels& pixels) {
+bool Engine::Impl::readBack(Pixels& pixels) {
     SDL_Texture* texture =
         SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET, pixels.width, pixels.height);
     if (!texture) return false;
@@ -402,18 +402,18 @@ bool Engine::Body::readBack(Pixels& pixels) {
 }
 
 // Call this when the renderer has lost its pictures.
-void Engine::Body::drawAnew() {
+void Engine::Impl::drawAnew() {
     changedParts.addAll();
     Texture::dropCopies(renderer);
 }
 
-void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double shareY) {
+void Engine::Impl::touch(int finger, TouchPhase phase, double shareX, double shareY) {
     lastTouched = SDL_GetPerformanceCounter();
     Input::touch(finger, phase, stagePoint(shareX, shareY));
 }
 
 // Fingers have numbers from 0. The next finger gets the number of one that was lifted.
-int Engine::Body::fingerNumber(SDL_FingerID id, bool lifted) {
+int Engine::Impl::fingerNumber(SDL_FingerID id, bool lifted) {
     constexpr SDL_FingerID kFree = -1;
     auto at = std::find(fingers.begin(), fingers.end(), id);
     if (at == fingers.end()) at = std::find(fingers.begin(), fingers.end(), kFree);
@@ -422,8 +422,8 @@ int Engine::Body::fingerNumber(SDL_FingerID id, bool lifted) {
     return int(at - fingers.begin());
 }
 
-void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
-    const Size frame = Stage::frame();
+void Engine::Impl::handle(const SDL_Event& event, Engine& engine) {
+    const Size frame = Stage::windowSize();
     auto mouse = [&](TouchPhase phase, int x, int y) {
         touch(0, phase, (x + 0.5) / frame.width, (y + 0.5) / frame.height);
     };
@@ -467,8 +467,8 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_KEYUP:
             if (int key = keyFrom(event.key.keysym.sym)) {
                 // Enter counts only once while it is held, except in a text field with several lines.
-                const TextField* field = TextField::active();
-                if (key == keyReturn && event.key.repeat && !(field && field->multiline())) return;
+                const TextField* field = TextField::focused();
+                if (key == keyReturn && event.key.repeat && !(field && field->isMultiline())) return;
                 Input::key(key, event.type == SDL_KEYDOWN);
             }
             return;
@@ -507,11 +507,11 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
     }
 }
 
-Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std::make_unique<Body>()) {
+Engine::Engine(EngineOptions options) : options_(std::move(options)), impl_(std::make_unique<Impl>()) {
     if (current) throw std::logic_error("there is an engine already");
     // Open the window first: if that fails, nothing else has to be closed.
-    if (!options_.headless) body_->openWindow(options_);
-    else Stage::setFrame(options_.width, options_.height);
+    if (!options_.headless) impl_->openWindow(options_);
+    else Stage::setWindowSize(options_.width, options_.height);
     mallopt(M_MMAP_THRESHOLD, kMmapThreshold);  // otherwise, deleted pictures leave gaps in memory
     mallopt(M_TRIM_THRESHOLD, kTrimThreshold);
     Log::reset();
@@ -520,7 +520,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
         Files::makeFolder(options_.writablePath);
     } else if (options_.headless || options_.usesTemporaryFolder) {
         std::string folder = (std::filesystem::temp_directory_path() / "snake-XXXXXX").string();
-        if (mkdtemp(folder.data())) options_.writablePath = body_->temporaryFolder = folder;
+        if (mkdtemp(folder.data())) options_.writablePath = impl_->temporaryFolder = folder;
     } else if (const std::string folder = userFolder(); !folder.empty()) {
         options_.writablePath = folder;
         if (!options_.player.empty()) options_.writablePath += "players/" + options_.player;
@@ -536,20 +536,20 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
         Clock::useTicks(options_.startTime);
     } else {
         Clock::useDevice();
-        if (FrameRef icon = Pictures::declared(kIcon) ? Pictures::find(kIcon) : nullptr) {
+        if (FrameRef icon = Pictures::isDeclared(kIcon) ? Pictures::find(kIcon) : nullptr) {
             SDL_Surface* surface = surfaceOf(icon->texture->read(icon->area), false);
-            SDL_SetWindowIcon(body_->window, surface);
+            SDL_SetWindowIcon(impl_->window, surface);
             SDL_FreeSurface(surface);
         }
     }
     Random::seed(options_.headless && options_.seed ? options_.seed : SDL_GetPerformanceCounter());
-    body_->lastFrame = SDL_GetPerformanceCounter();
-    body_->lastWallTime = Clock::now();
+    impl_->lastFrame = SDL_GetPerformanceCounter();
+    impl_->lastWallTime = Clock::now();
 }
 
 Engine::~Engine() {
     Loop::reset();
-    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
+    Stage::setWindowSize(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
     Input::reset();
     Http::reset();
     Sound::close();
@@ -564,51 +564,51 @@ Engine::~Engine() {
 }
 
 Engine* Engine::instance() { return current; }
-SDL_Renderer* Engine::renderer() const { return body_->renderer; }
+SDL_Renderer* Engine::renderer() const { return impl_->renderer; }
 void Engine::quit(int status) {
-    body_->quitting = true;
-    body_->status = status;
+    impl_->quitting = true;
+    impl_->status = status;
 }
-bool Engine::quitting() const { return body_->quitting; }
+bool Engine::isQuitting() const { return impl_->quitting; }
 
 int Engine::run() {
-    while (!quitting()) runFrame();
-    if (body_->window) SDL_HideWindow(body_->window);  // the player doesn't have to wait
+    while (!isQuitting()) runFrame();
+    if (impl_->window) SDL_HideWindow(impl_->window);  // the player doesn't have to wait
     shutDownGame();
-    return body_->status;
+    return impl_->status;
 }
 
 void Engine::runFrame() {
     if (options_.headless) return tick();
     // No event tells the game that the computer was asleep.
     const double wallTime = Clock::now();
-    const double asleepSeconds = wallTime - body_->lastWallTime;
-    body_->lastWallTime = wallTime;
+    const double asleepSeconds = wallTime - impl_->lastWallTime;
+    impl_->lastWallTime = wallTime;
     if (asleepSeconds > kSuspendSeconds) {
-        body_->drawAnew();  // some graphics cards have lost their pictures
-        if (!Loop::inBackground()) {
+        impl_->drawAnew();  // some graphics cards have lost their pictures
+        if (!Loop::isInBackground()) {
             Loop::enterBackground(asleepSeconds);
             Loop::enterForeground();
             // Skip that time: `enterBackground` has reported it.
-            body_->lastFrame = SDL_GetPerformanceCounter();
+            impl_->lastFrame = SDL_GetPerformanceCounter();
         }
     }
-    for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);
+    for (SDL_Event event; SDL_PollEvent(&event);) impl_->handle(event, *this);
     constexpr uint32_t kPollMillis = 50;
-    if (Loop::inBackground() && !Loop::isPageOpen()) {
+    if (Loop::isInBackground() && !Loop::isPageOpen()) {
         SDL_WaitEventTimeout(nullptr, kPollMillis);
-        body_->lastFrame = SDL_GetPerformanceCounter();
+        impl_->lastFrame = SDL_GetPerformanceCounter();
         return;
     }
-    body_->applyResize();
+    impl_->applyResize();
     uint64_t now = SDL_GetPerformanceCounter();
-    double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
-    body_->lastFrame = now;
-    for (int due = body_->pace.ticksDue(passed); due > 0 && !quitting(); --due) Loop::tick();
-    frame();
+    double passed = double(now - impl_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
+    impl_->lastFrame = now;
+    for (int due = impl_->pace.ticksDue(passed); due > 0 && !isQuitting(); --due) Loop::tick();
+    drawFrame();
     // Wait for the next tick, even if the display should do that. So each tick gets its own frame.
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());
-    double rest = body_->pace.ticksUntilNext() * kTick - spent;
+    double rest = impl_->pace.ticksUntilNext() * kTick - spent;
     if (rest > 0) SDL_Delay(uint32_t(rest * 1000));
 }
 
@@ -616,27 +616,27 @@ void Engine::tick(int count) {
     for (int i = 0; i < count; ++i) Loop::tick();
 }
 
-void Engine::frame() {
+void Engine::drawFrame() {
     const uint64_t now = SDL_GetPerformanceCounter();  // before drawing, whose time varies
-    body_->recordFrame(options_.headless);
-    if (!body_->renderer) return body_->paint(wholeFrame());
-    if (body_->isFrameDue(now)) body_->show();
+    impl_->recordFrame(options_.headless);
+    if (!impl_->renderer) return impl_->paint(wholeFrame());
+    if (impl_->isFrameDue(now)) impl_->show();
 }
 
 FrameRef Engine::captureFrame() {
-    if (!body_->renderer) return nullptr;
-    Stage::draw(body_->canvas);
-    Pixels shown(int(Stage::frame().width), int(Stage::frame().height));
-    if (body_->softwareRendering) body_->canvas.paint(shown);
-    else if (!body_->readBack(shown)) return nullptr;
+    if (!impl_->renderer) return nullptr;
+    Stage::draw(impl_->canvas);
+    Pixels shown(int(Stage::windowSize().width), int(Stage::windowSize().height));
+    if (impl_->softwareRendering) impl_->canvas.paint(shown);
+    else if (!impl_->readBack(shown)) return nullptr;
     for (uint32_t& pixel : shown.data) pixel |= 0xFF000000;  // opaque
     return Atlas::put(shown, Stage::size());
 }
 
 bool Engine::saveScreenshot(const std::string& pngFile) {
-    body_->recordFrame(true);
-    body_->paint(wholeFrame());
-    SDL_Surface* surface = surfaceOf(body_->screen, true);
+    impl_->recordFrame(true);
+    impl_->paint(wholeFrame());
+    SDL_Surface* surface = surfaceOf(impl_->screen, true);
     std::filesystem::path folder = std::filesystem::path(pngFile).parent_path();
     if (!folder.empty()) Files::makeFolder(folder.string());
     bool written = surface && IMG_SavePNG(surface, pngFile.c_str()) == 0;

@@ -38,9 +38,9 @@ public:
     int run();        // runs until `quit`; returns the exit status
     void runFrame();  // one displayed frame: handles the events of the window, runs the ticks that are due, and draws
     void quit(int status = 0);
-    bool quitting() const;
+    bool isQuitting() const;
     void tick(int count = 1);                         // runs ticks without waiting; for headless runs
-    void frame();                                     // draws the scene
+    void drawFrame();                                 // draws the scene
     bool saveScreenshot(const std::string& pngFile);  // false if the file can't be written
     // Returns the content of the window. Null if there is no window, or if the graphics card doesn't return it.
     FrameRef captureFrame();
@@ -48,7 +48,7 @@ public:
     struct SDL_Renderer* renderer() const;
 
 private:
-    struct Body;
+    struct Impl;
     EngineOptions options_;
-    std::unique_ptr<Body> body_;
+    std::unique_ptr<Impl> impl_;
 };

@@ -24,21 +24,23 @@ struct HelmetDrop {
 struct Land {
     static constexpr double kSquare = 30;
     enum : int { unowned = -1, outside = -2 };
-    int side = 0;            // squares on each side
+    int squaresPerSide = 0;  // squares on each side
     std::vector<int> owner;  // row by row from the bottom: the id of a snake, `unowned` or `outside`
     Vec2 middle(int column, int row) const {
-        return {(column + 0.5 - side / 2.0) * kSquare, (row + 0.5 - side / 2.0) * kSquare};
+        return {(column + 0.5 - squaresPerSide / 2.0) * kSquare, (row + 0.5 - squaresPerSide / 2.0) * kSquare};
     }
 };
 
 // The spiral way of the pipe mode. An angle includes all full turns, so it identifies one point of the way.
 struct Spiral {
-    static constexpr double kTurnSpacing = 300;  // points from one turn to the next
-    static constexpr double kHeartRadius = 110;  // points from the centre; a head that comes nearer touches the heart
-    double outer, inner, reachedAngle;           // angles: the way's beginning, its end, and the player's progress
-    double doorAngle() const { return inner + 2 * kPi; }  // the last wall ends here, at the entrance to the heart
-    static Vec2 wallAt(double angle) { return towards(angle) * (kTurnSpacing * angle / (2 * kPi)); }
-    static Vec2 pathAt(double angle) { return towards(angle) * (kTurnSpacing * angle / (2 * kPi) - kTurnSpacing / 2); }
+    static constexpr double kTurnSpacing = 300;   // points from one turn to the next
+    static constexpr double kHeartRadius = 110;   // points from the centre; a head that comes nearer touches the heart
+    double outerAngle, innerAngle, reachedAngle;  // angles: the way's beginning, its end, and the player's progress
+    double doorAngle() const { return innerAngle + 2 * kPi; }  // the last wall ends here, at the entrance to the heart
+    static Vec2 wallAt(double angle) { return unitVector(angle) * (kTurnSpacing * angle / (2 * kPi)); }
+    static Vec2 pathAt(double angle) {
+        return unitVector(angle) * (kTurnSpacing * angle / (2 * kPi) - kTurnSpacing / 2);
+    }
 };
 
 // Teams that compete for a total length.
@@ -61,7 +63,7 @@ public:
     virtual void onPlayerKill(const Death&) {}  // in modes for one player
     virtual void onPlayerRevived() {}
     virtual double percentOf(const Snake&) const { return 0; }  // in modes with `Score::percent`
-    virtual bool won() const { return false; }
+    virtual bool isWon() const { return false; }
     virtual bool isEnding() const { return false; }  // the match is won, and the challenge is still showing that
     virtual bool isCompetitor(const Snake&) const { return true; }  // false for snakes that aren't ranked
     // Returns the titles that the snake has earned, as rows of the table kda.

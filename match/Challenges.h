@@ -37,7 +37,7 @@ public:
     using Challenge::Challenge;
     void tick() override;
     void onPlayerKill(const Death& death) override;
-    bool won() const override;
+    bool isWon() const override;
 
 private:
     int reinforcements_ = 0;  // computer snakes that the match has added
@@ -49,7 +49,7 @@ public:
     Domination(Field& field, uint64_t seed);
     void tick() override;
     double percentOf(const Snake& snake) const override;
-    bool won() const override { return floodProgress_ > 1; }
+    bool isWon() const override { return floodProgress_ > 1; }
     bool isEnding() const override { return floodProgress_ > 0; }
 
 private:
@@ -74,7 +74,7 @@ public:
     Pipe(Field& field, uint64_t seed);
     void tick() override;
     double percentOf(const Snake& snake) const override;
-    bool won() const override { return heartTouched_; }
+    bool isWon() const override { return heartTouched_; }
     std::optional<SpawnPoint> playerSpawn() const override;
 
 private:
@@ -89,7 +89,7 @@ public:
     RankedTeams(Field& field, uint64_t seed);
     void begin() override;
     void tick() override;
-    bool won() const override;
+    bool isWon() const override;
     bool isCompetitor(const Snake& snake) const override { return snake.id != dragon_; }
     std::vector<int> titles(const Snake& snake) const override;
 

@@ -8,14 +8,14 @@
 #include "engine/base/Geometry.h"
 
 namespace arena {
-inline double wrapped(double angle) {  // the same angle between -pi and pi
+inline double wrapAngle(double angle) {  // the same angle between -pi and pi
     return angle >= -kPi && angle <= kPi ? angle : std::remainder(angle, 2 * kPi);
 }
 
 // Returns the vector of length 1 with this heading.
-inline Vec2 towards(double heading) {
+inline Vec2 unitVector(double heading) {
     // Splits the angle into quarter turns and a rest of at most an eighth of a turn, for which the series is short.
-    const double angle = wrapped(heading), quarters = std::floor(angle * (2 / kPi) + 0.5);
+    const double angle = wrapAngle(heading), quarters = std::floor(angle * (2 / kPi) + 0.5);
     const double rest = angle - quarters * (kPi / 2), square = rest * rest;
     double sine = 1, cosine = 1;
     for (int n = 14; n > 0; n -= 2) {

@@ -21,9 +21,9 @@ constexpr double kLessonInterval = 20;   // seconds
 Domination::Domination(Field& field, uint64_t seed) : Challenge(field, seed) {
     const double radius = field.mode().radius * kLandRadius;
     land.emplace();
-    land->side = 2 * int(std::ceil(radius / Land::kSquare));
-    for (int row = 0; row < land->side; ++row) {
-        for (int column = 0; column < land->side; ++column) {
+    land->squaresPerSide = 2 * int(std::ceil(radius / Land::kSquare));
+    for (int row = 0; row < land->squaresPerSide; ++row) {
+        for (int column = 0; column < land->squaresPerSide; ++column) {
             const bool inside = land->middle(column, row).length() < radius;
             land->owner.push_back(inside ? Land::unowned : Land::outside);
             squares_ += inside;
@@ -73,7 +73,7 @@ void Domination::captureLand(const Snake& snake, double along) {
     std::vector<Vec2> corners;
     for (double at = 0; at < along; at += kCornerDistance) corners.push_back(snake.bodyPoint(at));
     const int before = int(percentOf(player()));
-    for (int row = 0; row < land->side; ++row) {
+    for (int row = 0; row < land->squaresPerSide; ++row) {
         const double y = land->middle(0, row).y;
         std::vector<double> crossings;
         for (size_t i = 0; i < corners.size(); ++i) {
@@ -82,9 +82,9 @@ void Domination::captureLand(const Snake& snake, double along) {
         }
         std::sort(crossings.begin(), crossings.end());
         for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            for (int column = 0; column < land->side; ++column) {
+            for (int column = 0; column < land->squaresPerSide; ++column) {
                 const double x = land->middle(column, row).x;
-                int& owner = land->owner[size_t(row * land->side + column)];
+                int& owner = land->owner[size_t(row * land->squaresPerSide + column)];
                 if (x > crossings[i] && x < crossings[i + 1] && owner != Land::outside) owner = snake.id;
             }
         }
@@ -116,9 +116,9 @@ double Domination::percentOf(const Snake& snake) const {
 void Domination::flood() {
     floodProgress_ += kFloodPerTick;
     const double reach = floodProgress_ * 2 * field_.mode().radius;
-    for (int row = 0; row < land->side; ++row) {
-        for (int column = 0; column < land->side; ++column) {
-            int& owner = land->owner[size_t(row * land->side + column)];
+    for (int row = 0; row < land->squaresPerSide; ++row) {
+        for (int column = 0; column < land->squaresPerSide; ++column) {
+            int& owner = land->owner[size_t(row * land->squaresPerSide + column)];
             if (owner != Land::outside && (land->middle(column, row) - player().head).length() < reach)
                 owner = player().id;
         }

@@ -154,8 +154,8 @@ void Field::addComputerSnakes(const Roster& roster, bool guided) {
     rules.spawnDistance = mode_.spawnDistance;
     rules.keptShare = mode_.keptShare;
     rules.maxLength = mode_.maxLength;
-    rules.timidShare = mode_.timid;
-    rules.greedyShare = mode_.greedy;
+    rules.timidShare = mode_.timidShare;
+    rules.greedyShare = mode_.greedyShare;
     setTemperShares(rules);
     // `beginner` is 1 for a new player and 0 for an experienced one. For beginners, the computer snakes are shorter and
     // grow less.
@@ -248,7 +248,7 @@ void Field::obey(const Order& order) {
     Snake& snake = snakeOf(player);
     switch (order.kind) {
         case Order::steer:
-            if (order.value >= 0) snake.targetHeading = wrapped(order.value * (2 * kPi / Order::kStepsPerTurn));
+            if (order.value >= 0) snake.targetHeading = wrapAngle(order.value * (2 * kPi / Order::kStepsPerTurn));
             snake.wantsBoost = order.boost;
             break;
         case Order::revive:
@@ -292,7 +292,7 @@ void Field::move() {
 void Field::updateProtection(Player& player) {
     Snake& snake = snakeOf(player);
     snake.keepClearSeconds = std::max(kMinKeepClear, kFirstKeepClear - playedSeconds() * kKeepClearLoss);
-    if (std::ranges::count(world_->spared, player.snake) > 0) {
+    if (std::ranges::count(world_->sparedSnakes, player.snake) > 0) {
         player.hasFirstHelmet = playedSeconds() < kUnbreakableSeconds;
         if (player.hasFirstHelmet) ++snake.armour;
     }
@@ -320,7 +320,7 @@ void Field::steerByComputer(Player& player, Temper temper) { player.autopilot.em
 void Field::revive(Player& player, double kept) {
     Snake& snake = snakeOf(player);
     snake.length = std::max(kFirstLength, snake.length * kept) * (1 + player.revivalGrowth);
-    snake.safeTicks = int((kSafeAfterRevival + snake.bonus.shieldSeconds) * kTicksPerSecond);
+    snake.safeTicks = int((kSafeSecondsAfterRevival + snake.bonus.shieldSeconds) * kTicksPerSecond);
     snake.armour = std::max(snake.armour, 1);  // so that a revival that was paid for doesn't end at once
     spawn(snake);
     if (challenge_) challenge_->onPlayerRevived();

@@ -29,8 +29,8 @@ namespace arena {
 // The hash of a fixed match, played by the rules of this program (tests/fixed_match.h). The server admits only games
 // with the same number to a room's match. If you change a rule, tests/rules_test.cpp fails and prints the new number.
 inline constexpr uint32_t kRulesHash = 0x245F7CF5;
-inline constexpr double kFirstLength = 100;     // of a player's snake
-inline constexpr double kSafeAfterRevival = 3;  // seconds
+inline constexpr double kFirstLength = 100;            // of a player's snake
+inline constexpr double kSafeSecondsAfterRevival = 3;  // seconds
 
 struct Roster {  // names and skins for the computer snakes
     std::vector<int> skins;
@@ -100,10 +100,10 @@ public:
     // computer snakes play. Returns 0 in other modes.
     double rankDifficulty() const;
     int killsToWin() const;
-    bool won() const { return challenge_ && challenge_->won(); }
+    bool isWon() const { return challenge_ && challenge_->isWon(); }
     // Returns true if the player has steered for long enough to be paid.
     bool hasPlayedEnough(const Player& player) const { return 2 * player.steeredTicks >= playedTicks; }
-    bool decided() const { return won() || (mode_.matchSeconds > 0 && secondsLeft() <= 0); }
+    bool isDecided() const { return isWon() || (mode_.matchSeconds > 0 && secondsLeft() <= 0); }
 
     // --- Results
     double scoreOf(const Snake& snake) const;
@@ -127,7 +127,7 @@ public:
     Json logRecord(const Player& player, const char* status) const;
 
     struct News {
-        std::string words;
+        std::string text;
         int snake;  // the reader; kNobody: all players
     };
     std::vector<News> news;  // of the last tick

@@ -26,5 +26,5 @@ void Melee::tick() {
 
 void Melee::onPlayerKill(const Death&) { player().furyTicks = kFuryTicks; }
 
-bool Melee::won() const { return player().kills >= field_.killsToWin(); }
+bool Melee::isWon() const { return player().kills >= field_.killsToWin(); }
 }  // namespace arena

@@ -32,11 +32,11 @@ struct Mode {
     bool isPipe = false;      // the variant in which the player follows a spiral pipe to its centre
     // A new computer snake replaces a dead one after `respawnSeconds`, at least `spawnDistance` points from the player,
     // with a length of at most `maxLength`. `timid` and `greedy` are shares of the computer snakes; the others hunt.
-    double respawnSeconds = 2, spawnDistance = 1250, maxLength = 2600, timid = 0.35, greedy = 0.4;
+    double respawnSeconds = 2, spawnDistance = 1250, maxLength = 2600, timidShare = 0.35, greedyShare = 0.4;
     // Shares of a dead snake's length: added to its killer, left behind as food, and kept by a computer snake of a room
     // when it revives.
     double absorbedShare = 0, droppedShare = 0.45, keptShare = 0.6;
-    const char* place = "pond";  // the arena's scenery: a row of res/tables/places.json
+    const char* scenery = "pond";  // the arena's scenery: a row of res/tables/places.json
 
     static const Mode* of(int id, int variant = 0);  // null: no such mode; `variant`: of screen domination
 };

@@ -19,7 +19,7 @@ Pipe::Pipe(Field& field, uint64_t seed) : Challenge(field, seed) {
     const double outer = field.mode().radius / Spiral::kTurnSpacing * kFullTurn;
     spiral = Spiral{outer - kStartBeforeEnd * kFullTurn, kInnerTurns * kFullTurn, outer - kStartBeforeEnd * kFullTurn};
     std::vector<Vec2> wall;
-    for (double angle = spiral->inner; angle < outer; angle += kWallStep / Spiral::wallAt(angle).length())
+    for (double angle = spiral->innerAngle; angle < outer; angle += kWallStep / Spiral::wallAt(angle).length())
         wall.push_back(Spiral::wallAt(angle));
     field.world().buildWall(wall);
 }
@@ -51,7 +51,7 @@ double Pipe::percentOf(const Snake& snake) const {
         const double distance = Spiral::pathAt(angle).length();
         return distance * distance;
     };
-    const double startArea = areaInside(spiral->outer);
+    const double startArea = areaInside(spiral->outerAngle);
     return std::floor(std::min(kMaxBeforeHeart, 100 * (startArea - areaInside(spiral->reachedAngle)) /
                                                     (startArea - areaInside(spiral->doorAngle()))));
 }

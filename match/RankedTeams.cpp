@@ -54,7 +54,7 @@ void RankedTeams::begin() {
             snake.bonus.growth += kPlayersGrowth * (1 - difficulty);
         const double angle =
             2 * kPi * snake.team / double(race->teamLengths.size()) + kStartAngleStep * (placed[snake.team]++ - 2);
-        const Vec2 at = towards(angle) * (world().radius() * kStartRadiusShare);
+        const Vec2 at = unitVector(angle) * (world().radius() * kStartRadiusShare);
         world().place(snake, at, headingOf(-at));
     }
     sumTeamLengths();
@@ -75,7 +75,7 @@ void RankedTeams::sumTeamLengths() {
     }
 }
 
-bool RankedTeams::won() const { return std::ranges::max(race->teamLengths) >= race->goal; }
+bool RankedTeams::isWon() const { return std::ranges::max(race->teamLengths) >= race->goal; }
 
 void RankedTeams::announceLead() {
     const auto leader = std::ranges::max_element(race->teamLengths);

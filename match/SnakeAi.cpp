@@ -52,9 +52,9 @@ bool SnakeAi::continueCircle(const World& world, Snake& self) {
     if (circleTicks_ <= 0) return false;
     if (--circleTicks_ % kCircleCheckTicks == 0) {
         findObstacles(world, self);
-        if (danger(self, wrapped(self.heading + circleTurn_ * kCircleCheckTicks)) >= kCrashCost) circleTicks_ = 0;
+        if (danger(self, wrapAngle(self.heading + circleTurn_ * kCircleCheckTicks)) >= kCrashCost) circleTicks_ = 0;
     }
-    self.targetHeading = wrapped(self.heading + circleTurn_);
+    self.targetHeading = wrapAngle(self.heading + circleTurn_);
     self.wantsBoost = false;
     return circleTicks_ > 0;
 }
@@ -73,8 +73,8 @@ void SnakeAi::steer(const World& world, Snake& self) {
     const double costToGoal = leastCost;
     for (const double turn : kTriedTurns) {
         if (leastCost < 0.05) break;
-        const double heading = wrapped(self.heading + turn);
-        const double cost = danger(self, heading) + std::abs(wrapped(heading - wanted)) / kPi;
+        const double heading = wrapAngle(self.heading + turn);
+        const double cost = danger(self, heading) + std::abs(wrapAngle(heading - wanted)) / kPi;
         if (cost < leastCost) {
             leastCost = cost;
             self.targetHeading = heading;
@@ -119,8 +119,8 @@ double SnakeAi::danger(const Snake& self, double heading) const {
     Vec2 at = self.head;
     double currentHeading = self.heading, tightness = 0;
     for (int step = 0; step < settings.steps; ++step) {
-        const double turned = std::clamp(wrapped(heading - currentHeading), -turn, turn);
-        at += towards(currentHeading + turned / 2) * (self.speed * kStepSeconds);
+        const double turned = std::clamp(wrapAngle(heading - currentHeading), -turn, turn);
+        at += unitVector(currentHeading + turned / 2) * (self.speed * kStepSeconds);
         currentHeading += turned;
         const double earliness = 1 - double(step) / settings.steps;
         bool crash = at.length() > margin || at.length() < holeRadius_;
@@ -165,7 +165,7 @@ Vec2 SnakeAi::chooseGoal(const World& world, const Snake& self) {
     }
     wanderHeading_ += chance_.between(-0.5, 0.5);
     if (self.head.length() > borderRadius_ * 0.75) wanderHeading_ = headingOf(-self.head);
-    return self.head + towards(wanderHeading_) * kSight;
+    return self.head + unitVector(wanderHeading_) * kSight;
 }
 
 std::optional<Vec2> SnakeAi::bestFood(const World& world, const Snake& self) const {
@@ -175,7 +175,7 @@ std::optional<Vec2> SnakeAi::bestFood(const World& world, const Snake& self) con
         const Vec2 offset = food.at - self.head;
         const double distance = offset.length();
         // The snake could only circle around food beside its head.
-        const double angleOff = std::abs(wrapped(headingOf(offset) - self.heading));
+        const double angleOff = std::abs(wrapAngle(headingOf(offset) - self.heading));
         if (distance < 130 && angleOff > 1.2) return;
         const double worth =
             (food.value + (food.value > kRichFood ? food.value : 0)) / (distance + 60) * (1.4 - angleOff / kPi);
@@ -190,7 +190,7 @@ std::optional<Vec2> SnakeAi::bestFood(const World& world, const Snake& self) con
 // Returns a point in front of the prey's head. A snake that is already there turns across the prey's way instead.
 Vec2 SnakeAi::interceptPoint(const Snake& self, const Snake& prey) const {
     const double distance = (prey.head - self.head).length();
-    const Vec2 direction = towards(prey.heading);
+    const Vec2 direction = unitVector(prey.heading);
     const Vec2 offset = self.head - prey.head;
     const double ahead = offset.x * direction.x + offset.y * direction.y,
                  aside = offset.x * direction.y - offset.y * direction.x;

@@ -43,7 +43,7 @@ void Survival::tick() {
 void Survival::dropGuideStrike() {
     if ((secondsToGuideStrike_ -= kTick) > 0) return;
     secondsToGuideStrike_ = kGuideStrikeInterval;
-    world().strike(player().head, kFireballRadius, kGuideLandingSeconds);
+    world().addStrike(player().head, kFireballRadius, kGuideLandingSeconds);
     say(texts::kLeaveRing);
 }
 
@@ -71,16 +71,16 @@ void Survival::updateWeather(double now) {
 void Survival::dropStrike(bool nearPlayer, bool mayBeBomb) {
     const bool bomb = mayBeBomb && ++droppedStrikes_ % kStrikesPerBomb == 0;
     const double seconds = bomb ? kFuseSeconds : kLandingSeconds;
-    const Vec2 direction = towards(chance_.between(-kPi, kPi));
+    const Vec2 direction = unitVector(chance_.between(-kPi, kPi));
     const Vec2 at = nearPlayer ? player().headAfter(seconds) + direction * chance_.between(0, kAimSpread)
                                : direction * (std::sqrt(chance_.unit()) * world().radius());
-    world().strike(at, bomb ? kBombRadius : kFireballRadius, seconds, bomb);
+    world().addStrike(at, bomb ? kBombRadius : kFireballRadius, seconds, bomb);
 }
 
 void Survival::dropHelmet() {
     secondsToHelmet_ = kHelmetInterval;
     const int64_t now = world().ticks();
-    Vec2 at = player().head + towards(chance_.between(-kPi, kPi)) * kHelmetDistance;
+    Vec2 at = player().head + unitVector(chance_.between(-kPi, kPi)) * kHelmetDistance;
     if (const double maxDistance = world().radius() * 0.9; at.length() > maxDistance)
         at = at * (maxDistance / at.length());
     helmetDrops.push_back({at, now, now + int64_t(kHelmetFallSeconds * kTicksPerSecond)});
@@ -107,8 +107,8 @@ void Survival::strikeBack() {
         const bool bomb = fireballs_ <= 0;
         --(bomb ? bombs_ : fireballs_);
         secondsToAnswer_ = kAnswerInterval;
-        return world().strike(snake.headAfter(kAnswerLandingSeconds), bomb ? kBombRadius : kFireballRadius,
-                              kAnswerLandingSeconds, bomb, player().id);
+        return world().addStrike(snake.headAfter(kAnswerLandingSeconds), bomb ? kBombRadius : kFireballRadius,
+                                 kAnswerLandingSeconds, bomb, player().id);
     }
 }
 

@@ -72,7 +72,7 @@ void World::tick() {
     ++ticks_;
     bites.clear();
     deaths.clear();
-    spared.clear();
+    sparedSnakes.clear();
     for (Snake& snake : snakes_) {
         if (snake.alive) move(snake);
     }
@@ -95,7 +95,7 @@ void World::tick() {
         if (killer != kNobody && isKilledBy(killer, id) && snake.length > snakes_[size_t(killer)].length) continue;
         if (snake.armour > 0) {
             --snake.armour;
-            spared.push_back(id);
+            sparedSnakes.push_back(id);
             snake.safeTicks = kSafeWhenSpared + int(snake.bonus.shieldSeconds * kTicksPerSecond);
             continue;
         }
@@ -123,7 +123,7 @@ void World::setFood(double amount, double worth) {
 
 // --- Fireballs and bombs
 
-void World::strike(Vec2 at, double radius, double seconds, bool bomb, int owner) {
+void World::addStrike(Vec2 at, double radius, double seconds, bool bomb, int owner) {
     strikes_.push_back({at, radius, ticks_, ticks_ + int64_t(seconds * kTicksPerSecond), bomb, owner});
 }
 
@@ -132,13 +132,13 @@ void World::clearStrikes(Vec2 around, double distance) {
 }
 
 void World::landStrikes() {
-    landed.clear();
+    landedStrikes.clear();
     std::erase_if(strikes_, [&](const Strike& strike) {
         if (strike.landingTick > ticks_) return false;
-        landed.push_back(strike);
+        landedStrikes.push_back(strike);
         return true;
     });
-    for (const Strike& strike : landed) {
+    for (const Strike& strike : landedStrikes) {
         for (Snake& snake : snakes_) {
             if (snake.alive && !cannotDie(snake) && snake.id != strike.owner &&
                 (snake.head - strike.at).length() < strike.radius)
@@ -178,7 +178,7 @@ void World::place(Snake& snake, Vec2 middle, double heading, double room) {
                         std::sqrt(innerParts * kStep * snake.radius() * kCoilGap / kPi));
     };
     snake.alive = true;
-    snake.head = middle + towards(heading - side * kPi / 2) * std::min(room, coilRadius(parts));
+    snake.head = middle + unitVector(heading - side * kPi / 2) * std::min(room, coilRadius(parts));
     snake.heading = snake.targetHeading = heading;
     snake.speed = kSpeed;
     snake.boosting = snake.wantsBoost = false;
@@ -187,7 +187,7 @@ void World::place(Snake& snake, Vec2 middle, double heading, double room) {
     Vec2 at = snake.head;
     for (int innerParts = parts; innerParts >= 0; --innerParts) {
         back -= side * kStep / coilRadius(innerParts);
-        at += towards(back) * kStep;
+        at += unitVector(back) * kStep;
         snake.trail_.push_back(at);
         bodyGrid_.add(at, {at, snake.id});
     }
@@ -198,7 +198,7 @@ void World::move(Snake& snake) {
     // A protected snake becomes solid only with free room before its head.
     if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !touchedSnake(snake, kRoomToBecomeSolid))) --snake.safeTicks;
     const double turn = snake.turnSpeed() * rules_.turnFactor * kTick;
-    snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.targetHeading - snake.heading), -turn, turn));
+    snake.heading = wrapAngle(snake.heading + std::clamp(wrapAngle(snake.targetHeading - snake.heading), -turn, turn));
 
     snake.boosting = snake.wantsBoost && snake.canBoost();
     const double speed = kSpeed * (1 + snake.bonus.speedPercent / 100) * (snake.boosting ? kBoostFactor : 1);
@@ -212,7 +212,7 @@ void World::move(Snake& snake) {
             addFood(end, end, cost * kTicksPerCrumb * kCrumbShare, false);
         }
     }
-    snake.head += towards(snake.heading) * (snake.speed * kTick);
+    snake.head += unitVector(snake.heading) * (snake.speed * kTick);
     if (hole.radius > 0) {
         const double distance = snake.head.length(), closeness = 1 - (distance - hole.radius) / hole.reach;
         if (closeness > 0)
@@ -231,7 +231,7 @@ void World::move(Snake& snake) {
 void World::keepOffWall(Snake& snake) const {
     const double headRadius = touchRadius(snake),
                  minDistance = headRadius + snakes_[size_t(wallSnake_)].radius() * kSolidBody, range = 3 * minDistance;
-    const Vec2 front = snake.head + towards(snake.heading) * headRadius;
+    const Vec2 front = snake.head + unitVector(snake.heading) * headRadius;
     Vec2 push;
     double nearest = minDistance;
     bodiesNear(front, range, [&](const Part& part) {
@@ -276,7 +276,7 @@ void World::collide(Snake& snake) {
 
 std::optional<int> World::touchedSnake(const Snake& snake, double margin) const {
     const double headRadius = touchRadius(snake) + margin;
-    const Vec2 front = snake.head + towards(snake.heading) * headRadius;
+    const Vec2 front = snake.head + unitVector(snake.heading) * headRadius;
     constexpr double kMaxTouchDistance = 60;
     std::optional<int> hit;
     double nearest = kMaxTouchDistance + margin;
@@ -313,7 +313,7 @@ Vec2 World::freeSpot(std::optional<Vec2> from, double distance) {
     Vec2 best;
     double bestRoom = -kEnoughRoom * kEnoughRoom;
     for (int i = 0; i < kTries; ++i) {
-        const Vec2 direction = towards(chance_.between(-kPi, kPi));
+        const Vec2 direction = unitVector(chance_.between(-kPi, kPi));
         const Vec2 at = direction * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
         double room = kEnoughRoom;
         bodiesNear(at, kEnoughRoom, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
@@ -346,21 +346,21 @@ bool World::lacksFood() const { return groundFoodCount_ < rules_.foodFactor * kF
 
 // Adds a single piece of food or a curved row of them.
 void World::growFood() {
-    const Vec2 direction = towards(chance_.between(-kPi, kPi));
+    const Vec2 direction = unitVector(chance_.between(-kPi, kPi));
     Vec2 at = direction * (std::sqrt(chance_.unit()) * radius_ * 0.97);
     double heading = chance_.between(-kPi, kPi);
     const double bend = chance_.between(-0.3, 0.3);
     double value = chance_.between(kMinFoodValue, kMaxFoodValue) * foodWorth_;
     const int variant = chance_.below(kFoodVariants);
     if (hole.radius > 0 && chance_.happens(hole.foodShare)) {
-        at = towards(headingOf(at)) * (hole.radius + hole.reach * chance_.unit());
+        at = unitVector(headingOf(at)) * (hole.radius + hole.reach * chance_.unit());
         value *= 2;
     }
     for (int remaining = chance_.happens(0.12) ? kRowPieces : 1;
          remaining > 0 && at.length() < radius_ * 0.97 && at.length() >= hole.radius; --remaining) {
         addFood(at, at, value, false).variant = variant;
         heading += bend;
-        at += towards(heading) * kRowGap;
+        at += unitVector(heading) * kRowGap;
     }
 }
 
@@ -385,7 +385,7 @@ void World::scatterFood(const Snake& snake) {
     const int pieces = std::clamp(int(body / (radius * 1.2)), 6, 60);
     for (int i = 0; i < pieces; ++i) {
         const Vec2 from = snake.bodyPoint(body * (i + 0.5) / pieces);
-        const Vec2 direction = towards(chance_.between(-kPi, kPi));
+        const Vec2 direction = unitVector(chance_.between(-kPi, kPi));
         Vec2 at = from + direction * (radius * chance_.between(0, 0.6));
         if (at.length() > radius_ * 0.98) at = at * (radius_ * 0.98 / at.length());
         Food& food = addFood(at, from, snake.length * rules_.droppedShare / pieces, true);

@@ -60,7 +60,7 @@ public:
     double reach() const;                   // distance from which it draws in food
     bool canBoost() const;                  // false if it is too short to pay for a boost
     Vec2 bodyPoint(double distance) const;  // the middle of its body, this far behind the head
-    Vec2 headAfter(double seconds) const { return head + towards(heading) * (speed * seconds); }
+    Vec2 headAfter(double seconds) const { return head + unitVector(heading) * (speed * seconds); }
 
 private:
     friend class World;
@@ -126,7 +126,7 @@ public:
     void setFood(double amount, double worth = 1);  // amount of food and value of each piece, compared with the usual
 
     // Announces a fireball or a bomb that lands after this time.
-    void strike(Vec2 at, double radius, double seconds, bool bomb = false, int owner = kNobody);
+    void addStrike(Vec2 at, double radius, double seconds, bool bomb = false, int owner = kNobody);
     void clearStrikes(Vec2 around, double distance);
     const std::vector<Strike>& strikes() const { return strikes_; }
     Hole hole;
@@ -166,8 +166,8 @@ public:
     // Events of the last tick
     std::vector<Bite> bites;
     std::vector<Death> deaths;
-    std::vector<int> spared;  // snakes that their armour has saved
-    std::vector<Strike> landed;
+    std::vector<int> sparedSnakes;  // snakes that their armour has saved
+    std::vector<Strike> landedStrikes;
 
 private:
     void move(Snake& snake);

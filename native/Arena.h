@@ -14,7 +14,7 @@ public:
     virtual void notify(int key, std::string value, std::function<bool()> wanted = {}) = 0;
     virtual int64_t askNumber(int key, const std::string& value = {}) = 0;  // the game answers at once
     virtual std::string askText(int key, const std::string& value = {}) = 0;
-    virtual bool vibrationOn() const = 0;
+    virtual bool isVibrationOn() const = 0;
     virtual void send(int messageId, const std::string& body) = 0;  // to the server that handles the message
 };
 

@@ -43,7 +43,7 @@ void connect(ServerConnection& connection, const Json& address) {
 NativeLayer& native() { return *activeLayer; }
 void useNative(NativeLayer* layer) { activeLayer = layer; }
 
-struct DesktopNative::Body : std::enable_shared_from_this<Body> {
+struct DesktopNative::Impl : std::enable_shared_from_this<Impl> {
     // `firstCommand` is the first of four numbers in a row: connect, disconnect, check, and the notice of a lost
     // connection.
     struct Server {
@@ -52,7 +52,7 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
         ServerConnection connection;
     };
 
-    explicit Body(const WireMaker& wires)
+    explicit Impl(const WireMaker& wires)
         : servers{{{"game", connectSocket, makeConnection(wires, connectSocket)},
                    {"chat", connectChatSocket, makeConnection(wires, connectChatSocket)},
                    {"fight", connectFightSocket, makeConnection(wires, connectFightSocket)}}} {
@@ -132,18 +132,18 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
     bool vibration = true;
 };
 
-DesktopNative::DesktopNative(WireMaker wires) : body_(std::make_shared<Body>(wires)) {}
+DesktopNative::DesktopNative(WireMaker wires) : impl_(std::make_shared<Impl>(wires)) {}
 DesktopNative::~DesktopNative() = default;
 
 void DesktopNative::bind(NativeCallbacks callbacks) {
-    body_->callbacks = std::make_shared<NativeCallbacks>(std::move(callbacks));
+    impl_->callbacks = std::make_shared<NativeCallbacks>(std::move(callbacks));
 }
 
 Json DesktopNative::call(int id, const std::string& text) {
-    for (Body::Server& server : body_->servers) {
+    for (Impl::Server& server : impl_->servers) {
         if (id == server.firstCommand + 2) return server.connection.isConnected();
     }
-    Body::Server& server = body_->serverOf(id);
+    Impl::Server& server = impl_->serverOf(id);
     if (observer) {
         std::string line = isCommand(id) ? "native " : std::string(server.name) + " ";
         line += std::to_string(id);
@@ -151,9 +151,9 @@ Json DesktopNative::call(int id, const std::string& text) {
         observer(line);
     }
     if (!isCommand(id)) return server.connection.send(id, text);
-    if (id == stringFilter) return body_->filterText(text);
-    const auto command = body_->commands.find(id);
-    if (command == body_->commands.end()) {
+    if (id == stringFilter) return impl_->filterText(text);
+    const auto command = impl_->commands.find(id);
+    if (command == impl_->commands.end()) {
         Log::warnOnce("native " + std::to_string(id), "unknown native command " + std::to_string(id));
         return {};
     }
@@ -164,7 +164,7 @@ Json DesktopNative::call(int id, const std::string& text) {
 std::string DesktopNative::reSaveJsonData(const std::string& reply) { return repairedJson(reply); }
 // Reports its progress like that of a download.
 bool DesktopNative::unzip(const std::string& zip, const std::string& folder) {
-    return Packs::unzip(zip, folder, [weakBody = std::weak_ptr(body_)](double share) {
+    return Packs::unzip(zip, folder, [weakBody = std::weak_ptr(impl_)](double share) {
         Loop::post([weakBody, share] {
             const Json notice{{"status", Packs::running}, {"percent", int(share * 100)}};
             if (const auto body = weakBody.lock()) body->forwardEvent(downloadFileInfo, notice.dump());
@@ -174,7 +174,7 @@ bool DesktopNative::unzip(const std::string& zip, const std::string& folder) {
 std::string DesktopNative::getTime() { return logTime(); }
 
 void DesktopNative::notify(int key, std::string value, std::function<bool()> wanted) {
-    Loop::post([weakBody = std::weak_ptr(body_), key, value = std::move(value), wanted = std::move(wanted)] {
+    Loop::post([weakBody = std::weak_ptr(impl_), key, value = std::move(value), wanted = std::move(wanted)] {
         const auto body = weakBody.lock();
         if (body && (!wanted || wanted())) body->forwardEvent(key, value);
     });
@@ -182,20 +182,20 @@ void DesktopNative::notify(int key, std::string value, std::function<bool()> wan
 
 int64_t DesktopNative::askNumber(int key, const std::string& value) {
     int64_t answer = 0;
-    const auto& ask = body_->callbacks->onNativeQueryInt;
+    const auto& ask = impl_->callbacks->onNativeQueryInt;
     if (ask) guarded("native question", [&] { answer = ask(key, value); });
     return answer;
 }
 
 std::string DesktopNative::askText(int key, const std::string& value) {
     std::string answer;
-    const auto& ask = body_->callbacks->onNativeQueryText;
+    const auto& ask = impl_->callbacks->onNativeQueryText;
     if (ask) guarded("native question", [&] { answer = ask(key, value); });
     return answer;
 }
 
 void DesktopNative::send(int messageId, const std::string& body) {
-    body_->serverOf(messageId).connection.send(messageId, body);
+    impl_->serverOf(messageId).connection.send(messageId, body);
 }
-bool DesktopNative::vibrationOn() const { return body_->vibration; }
-void DesktopNative::useArena(Arena* arena) { body_->arena = arena; }
+bool DesktopNative::isVibrationOn() const { return impl_->vibration; }
+void DesktopNative::useArena(Arena* arena) { impl_->arena = arena; }

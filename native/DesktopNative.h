@@ -25,7 +25,7 @@ public:
     void notify(int key, std::string value, std::function<bool()> wanted = {}) override;
     int64_t askNumber(int key, const std::string& value = {}) override;
     std::string askText(int key, const std::string& value = {}) override;
-    bool vibrationOn() const override;
+    bool isVibrationOn() const override;
     void send(int messageId, const std::string& body) override;
 
     void useArena(Arena* arena);  // null: commands for a match are ignored
@@ -37,6 +37,6 @@ public:
     std::function<void(std::string line)> observer;
 
 private:
-    struct Body;
-    std::shared_ptr<Body> body_;
+    struct Impl;
+    std::shared_ptr<Impl> impl_;
 };

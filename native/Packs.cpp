@@ -84,7 +84,7 @@ void download(const Json& order, std::function<void(const Json&)> onProgress) {
         if (!saved) Log::warn("the pack " + path + " was not saved: " + reason);
         report(saved ? done : failed, reply.ok() ? 100 : 1);
     };
-    Http::send({.url = order["downloadPath"].text(), .limit = kLargestPack}, finish,
+    Http::send({.url = order["downloadPath"].text(), .maxReplyBytes = kLargestPack}, finish,
                [report](double share) { report(running, int(share * 100)); });
 }
 

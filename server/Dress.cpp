@@ -28,9 +28,9 @@ Json dressInfo(Call& call, int64_t gained) {
     auto countAhead = [&](int64_t points) { return board.countAbove(points) - (value > points); };
 
     const int64_t rank = countAhead(value) + 1;
-    Json near = Json::list({cardOf(call.server, call.accid)});
+    Json near = Json::list({publicDataOf(call.server, call.accid)});
     for (int64_t i = rank - 1; i < board.size() && near.size() <= kPlayersBelow; ++i)
-        if (board[i].accid != call.accid) near.push(cardOf(call.server, board[i].accid));
+        if (board[i].accid != call.accid) near.push(publicDataOf(call.server, board[i].accid));
     for (int i = 0; i < int(near.size()); ++i) near.item(i).set("rank", rank + i);
     return {
         {"add_dress", gained},

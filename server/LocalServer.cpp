@@ -103,8 +103,8 @@ std::string hostAndPort(const std::string& host, int port) {
     return (host.find(':') == host.npos ? host : "[" + host + "]") + ":" + std::to_string(port);
 }
 
-struct LocalServer::Body {
-    Body(LocalServer& owner, ServerOptions serverOptions)
+struct LocalServer::Impl {
+    Impl(LocalServer& owner, ServerOptions serverOptions)
         : self(owner),
           options(std::move(serverOptions)),
           accounts(options.accountFile, {.log = [this](const std::string& line) { log(line); },
@@ -497,8 +497,8 @@ struct LocalServer::Body {
     Accounts accounts;
     WebFiles files;
     Connections connections;
-    Transactions transactions{self, accounts, std::bind_front(&Body::later, this), std::bind_front(&Body::log, this)};
-    Plans plans{self, accounts, std::bind_front(&Body::later, this), std::bind_front(&Body::runPlanned, this)};
+    Transactions transactions{self, accounts, std::bind_front(&Impl::later, this), std::bind_front(&Impl::log, this)};
+    Plans plans{self, accounts, std::bind_front(&Impl::later, this), std::bind_front(&Impl::runPlanned, this)};
     ServerScripts scripts;
     std::set<std::string> unhandledRequests;
     double answerDelay = 0;                                // seconds; set by a script for the current message
@@ -507,138 +507,140 @@ struct LocalServer::Body {
     std::map<std::type_index, std::shared_ptr<void>> runtimeStates;
 };
 
-LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
-    body_->plans.restore();
+LocalServer::LocalServer(ServerOptions options) : impl_(std::make_unique<Impl>(*this, std::move(options))) {
+    impl_->plans.restore();
 }
 LocalServer::~LocalServer() { save(); }
 
-ServerOptions& LocalServer::options() { return body_->options; }
+ServerOptions& LocalServer::options() { return impl_->options; }
 
 void LocalServer::handleHttp(const std::string& method, const std::string& target, const std::string& body,
                              std::function<void(WebReply)> done) {
-    body_->handleHttp(method, target, body, std::move(done));
+    impl_->handleHttp(method, target, body, std::move(done));
 }
 
 int LocalServer::handleConnect(Channel channel, Send send, std::function<void()> close) {
-    return body_->connections.add(channel, std::move(send), std::move(close));
+    return impl_->connections.add(channel, std::move(send), std::move(close));
 }
 
 void LocalServer::receive(int connection, std::string_view bytes) {
     while (receiveFrame(connection, bytes)) bytes = {};
 }
-bool LocalServer::receiveFrame(int connection, std::string_view bytes) { return body_->receive(connection, bytes); }
-void LocalServer::handleDisconnect(int connection) { body_->handleDisconnect(connection); }
+bool LocalServer::receiveFrame(int connection, std::string_view bytes) { return impl_->receive(connection, bytes); }
+void LocalServer::handleDisconnect(int connection) { impl_->handleDisconnect(connection); }
 
 Json& LocalServer::account(const std::string& accid) {
-    body_->transactions.markChanged(accid);
-    return body_->accounts.getWithoutTouch(accid);
+    impl_->transactions.markChanged(accid);
+    return impl_->accounts.getWithoutTouch(accid);
 }
-const Json& LocalServer::readAccount(const std::string& accid) const { return body_->accounts.readAccount(accid); }
+const Json& LocalServer::readAccount(const std::string& accid) const { return impl_->accounts.readAccount(accid); }
 
-bool LocalServer::knows(const std::string& accid) const { return Resident::byId(accid) || body_->accounts.has(accid); }
+bool LocalServer::hasPlayer(const std::string& accid) const {
+    return Resident::byId(accid) || impl_->accounts.has(accid);
+}
 
-void LocalServer::deleteAccount(const std::string& accid) { body_->accounts.deleteAccount(accid); }
+void LocalServer::deleteAccount(const std::string& accid) { impl_->accounts.deleteAccount(accid); }
 
 std::vector<std::string> LocalServer::connectedPlayers(Channel channel) const {
     std::vector<std::string> ids;
-    for (const auto& [accid, connections] : body_->connections.players(channel)) ids.push_back(accid);
+    for (const auto& [accid, connections] : impl_->connections.players(channel)) ids.push_back(accid);
     return ids;
 }
-const Ranking& LocalServer::rankedList(const std::string& name) const { return body_->accounts.rankedList(name); }
+const Ranking& LocalServer::rankedList(const std::string& name) const { return impl_->accounts.rankedList(name); }
 int64_t LocalServer::valueOnList(const std::string& name, const std::string& accid) const {
-    return body_->accounts.valueOnList(name, accid);
+    return impl_->accounts.valueOnList(name, accid);
 }
-Json& LocalServer::shared(const std::string& name) { return body_->accounts.shared(name); }
-const Json& LocalServer::sharedRecord(const std::string& name) const { return body_->accounts.sharedRecord(name); }
-bool LocalServer::save() { return body_->accounts.saveAll(); }
+Json& LocalServer::shared(const std::string& name) { return impl_->accounts.shared(name); }
+const Json& LocalServer::sharedRecord(const std::string& name) const { return impl_->accounts.sharedRecord(name); }
+bool LocalServer::save() { return impl_->accounts.saveAll(); }
 
-int64_t LocalServer::now() const { return body_->now(); }
+int64_t LocalServer::now() const { return impl_->now(); }
 
 int64_t LocalServer::steadyNow() const {
     using namespace std::chrono;
-    if (!body_->options.nowMillis) return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-    const int64_t now = body_->options.nowMillis();
-    body_->steadyMillis += std::max<int64_t>(0, now - std::exchange(body_->lastNow, now));
-    return body_->steadyMillis;
+    if (!impl_->options.nowMillis) return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+    const int64_t now = impl_->options.nowMillis();
+    impl_->steadyMillis += std::max<int64_t>(0, now - std::exchange(impl_->lastNow, now));
+    return impl_->steadyMillis;
 }
 
 bool LocalServer::sendMessage(Channel channel, const std::string& accid, int messageId, const Json& body) {
     if (Resident::byId(accid)) {
-        body_->notifyResident(accid, messageId, body);
+        impl_->notifyResident(accid, messageId, body);
         return isOnline(accid);
     }
-    const std::vector<int> connections = body_->connections.ofPlayer(channel, accid);
-    for (int connection : connections) body_->send(connection, messageId, body);
+    const std::vector<int> connections = impl_->connections.ofPlayer(channel, accid);
+    for (int connection : connections) impl_->send(connection, messageId, body);
     return !connections.empty();
 }
 
 void LocalServer::sendMessage(Channel channel, const std::vector<std::string>& accids, int messageId,
                               const Json& body) {
-    const Bytes frame = body_->frameOf(messageId, body);
+    const Bytes frame = impl_->frameOf(messageId, body);
     for (const std::string& accid : accids) {
-        for (int connection : body_->connections.ofPlayer(channel, accid)) body_->sendBytes(connection, frame);
-        if (Resident::byId(accid)) body_->notifyResident(accid, messageId, body);
+        for (int connection : impl_->connections.ofPlayer(channel, accid)) impl_->sendBytes(connection, frame);
+        if (Resident::byId(accid)) impl_->notifyResident(accid, messageId, body);
     }
 }
 
 void LocalServer::broadcast(Channel channel, int messageId, const Json& body) {
-    body_->sendToAll(channel, body_->frameOf(messageId, body));
+    impl_->sendToAll(channel, impl_->frameOf(messageId, body));
 }
 
 bool LocalServer::isOnline(const std::string& accid) const {
     if (Resident resident = Resident::byId(accid))
-        return resident.isOnline(now()) || body_->self.runtimeState<OnlineAfterMatch>().has(accid, steadyNow());
-    return !accid.empty() && !body_->connections.ofPlayer(Channel::game, accid).empty();
+        return resident.isOnline(now()) || impl_->self.runtimeState<OnlineAfterMatch>().has(accid, steadyNow());
+    return !accid.empty() && !impl_->connections.ofPlayer(Channel::game, accid).empty();
 }
 
 void LocalServer::scheduleResident(const std::string& resident, double seconds, const std::string& linkOrMessage,
                                    Json params) {
-    if (Resident::byId(resident)) body_->plans.add(resident, seconds, linkOrMessage, std::move(params));
+    if (Resident::byId(resident)) impl_->plans.add(resident, seconds, linkOrMessage, std::move(params));
 }
 
 void LocalServer::schedule(const std::string& accid, const std::string& link, Json params, double seconds) {
-    body_->plans.add(accid, seconds, link, params);
-    if (body_->transactions.isRunning()) return;  // the plan is saved with the other changes of the handler
-    if (body_->transactions.commit()) return;
-    body_->accounts.rollBack();
-    body_->later(Plans::kRetrySeconds, [=, this] { schedule(accid, link, params, seconds); });
+    impl_->plans.add(accid, seconds, link, params);
+    if (impl_->transactions.isRunning()) return;  // the plan is saved with the other changes of the handler
+    if (impl_->transactions.commit()) return;
+    impl_->accounts.rollBack();
+    impl_->later(Plans::kRetrySeconds, [=, this] { schedule(accid, link, params, seconds); });
 }
 
 bool LocalServer::sendToConnection(int connection, int messageId, const std::string& body) {
-    body_->sendBytes(connection,
+    impl_->sendBytes(connection,
                      std::make_shared<std::string>(writeFrame(messageId, int(Messages::BodyKind::json), body)));
-    return body_->connections.find(connection);
+    return impl_->connections.find(connection);
 }
 
-const Handlers& LocalServer::handlers() const { return body_->handlers; }
+const Handlers& LocalServer::handlers() const { return impl_->handlers; }
 
-std::shared_ptr<void>& LocalServer::runtimeStateOf(std::type_index type) { return body_->runtimeStates[type]; }
+std::shared_ptr<void>& LocalServer::runtimeStateOf(std::type_index type) { return impl_->runtimeStates[type]; }
 
 void LocalServer::script(const std::string& linkOrMessage, ServerScript script) {
-    body_->scripts.add(linkOrMessage, std::move(script));
+    impl_->scripts.add(linkOrMessage, std::move(script));
 }
 
-void LocalServer::clearScripts() { body_->scripts.clear(); }
+void LocalServer::clearScripts() { impl_->scripts.clear(); }
 
 void LocalServer::pushToAll(int messageId, const Json& body) {
-    for (int connection : body_->connections.ofChannel(Channel::game)) body_->send(connection, messageId, body);
+    for (int connection : impl_->connections.ofChannel(Channel::game)) impl_->send(connection, messageId, body);
 }
 
 void LocalServer::pushBytes(Channel channel, int messageId, int kind, const std::string& body) {
-    for (int connection : body_->connections.ofChannel(channel))
-        body_->sendBytes(connection, std::make_shared<std::string>(writeFrame(messageId, kind, body)));
+    for (int connection : impl_->connections.ofChannel(channel))
+        impl_->sendBytes(connection, std::make_shared<std::string>(writeFrame(messageId, kind, body)));
 }
 
 void LocalServer::disconnectAll(Channel channel) {
-    for (int connection : body_->connections.ofChannel(channel)) body_->disconnect(connection);
+    for (int connection : impl_->connections.ofChannel(channel)) impl_->disconnect(connection);
 }
 
 std::vector<std::string> LocalServer::unhandledRequests() const {
-    return {body_->unhandledRequests.begin(), body_->unhandledRequests.end()};
+    return {impl_->unhandledRequests.begin(), impl_->unhandledRequests.end()};
 }
 
 void Call::answer(int messageId, const Json& body) {
-    server.body_->send(connection, messageId, body, server.body_->answerDelay);
+    server.impl_->send(connection, messageId, body, server.impl_->answerDelay);
 }
 
 void Call::push(const std::string& accid, int messageId, const Json& body) {

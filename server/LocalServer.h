@@ -118,8 +118,8 @@ public:
     // use `readAccount`, which is cheaper. Both references are valid during the call.
     Json& account(const std::string& accid);
     const Json& readAccount(const std::string& accid) const;  // absent if there is no such account
-    bool knows(const std::string& accid) const;    // whether this is a resident or a player who has an account
-    void deleteAccount(const std::string& accid);  // the player begins with a new account next time
+    bool hasPlayer(const std::string& accid) const;  // whether this is a resident or a player who has an account
+    void deleteAccount(const std::string& accid);    // the player begins with a new account next time
     std::vector<std::string> connectedPlayers(Channel channel = Channel::game) const;
     const Ranking& rankedList(const std::string& name) const;                      // includes players who are offline
     int64_t valueOnList(const std::string& name, const std::string& accid) const;  // 0 if the player is not on the list
@@ -166,8 +166,8 @@ public:
 private:
     std::shared_ptr<void>& runtimeStateOf(std::type_index type);
 
-    struct Body;
-    std::unique_ptr<Body> body_;
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
     friend struct Call;
 };
 

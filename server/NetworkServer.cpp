@@ -238,8 +238,8 @@ bool isReachableHost(const std::string& host) {
     return !failed && socket.local_endpoint(failed).address() == address;
 }
 
-struct NetworkServer::Body {
-    explicit Body(ServerOptions options)
+struct NetworkServer::Impl {
+    explicit Impl(ServerOptions options)
         : game(listen(options.host, options.gamePort)),
           chat(listen(options.host, options.chatPort)),
           fight(listen(options.host, options.fightPort)),
@@ -261,7 +261,7 @@ struct NetworkServer::Body {
             threads.emplace_back([this, context] { serve(*context); });
     }
 
-    ~Body() {
+    ~Impl() {
         bridge.serverContext.stop();
         bridge.socketContext.stop();
         for (std::thread& thread : threads) thread.join();
@@ -311,14 +311,14 @@ struct NetworkServer::Body {
     std::vector<std::thread> threads;
 };
 
-NetworkServer::NetworkServer(ServerOptions options) : body_(std::make_unique<Body>(std::move(options))) {}
+NetworkServer::NetworkServer(ServerOptions options) : impl_(std::make_unique<Impl>(std::move(options))) {}
 NetworkServer::~NetworkServer() = default;
 
-ServerOptions& NetworkServer::options() { return body_->bridge.server->options(); }
+ServerOptions& NetworkServer::options() { return impl_->bridge.server->options(); }
 
 void NetworkServer::runOnServer(const std::function<void(LocalServer&)>& fn) {
-    std::packaged_task<void()> task([&] { fn(*body_->bridge.server); });
+    std::packaged_task<void()> task([&] { fn(*impl_->bridge.server); });
     std::future<void> done = task.get_future();
-    asio::post(body_->bridge.serverContext, [&task] { task(); });
+    asio::post(impl_->bridge.serverContext, [&task] { task(); });
     done.get();
 }

@@ -22,6 +22,6 @@ public:
     void runOnServer(const std::function<void(LocalServer&)>& fn);
 
 private:
-    struct Body;
-    std::unique_ptr<Body> body_;
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
 };

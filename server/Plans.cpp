@@ -41,7 +41,7 @@ void Plans::run(const std::string& name) {
     const Json plan = accounts_.sharedRecord(name);
     if (!plan.exists()) return;  // the change that created the plan was undone
     const std::string accid = plan["who"].text();
-    const bool wasDeleted = !server_.knows(accid);
+    const bool wasDeleted = !server_.hasPlayer(accid);
     accounts_.shared(name) = Json();  // is saved together with the changes of the handler
     const bool hasRun = run_(accid, plan["what"].text(), plan["params"]);
     if (wasDeleted) accounts_.deleteAccount(accid);  // the plan has created the account again

@@ -130,7 +130,7 @@ const Ranking& fansOf(LocalServer& server, const std::string& accid) {
     return server.rankedList("fans " + accid);
 }
 
-Json cardOf(LocalServer& server, const std::string& accid) {
+Json publicDataOf(LocalServer& server, const std::string& accid) {
     const Json& user = server.readAccount(accid)["user"];
     Json card{{"accid", accid}};
     for (const char* field : {"nickname", "figure_url", "picFrameId", "dress_lv", "sex"}) card.set(field, user[field]);
@@ -143,7 +143,7 @@ std::string regionOf(const Json& account) {
     return region.empty() ? "上海" : region;
 }
 
-Call callOf(LocalServer& server, const std::string& accid) {
+Call callOnBehalfOf(LocalServer& server, const std::string& accid) {
     return {server, "", 0, 0, accid, server.account(accid), Json::object()};
 }
 

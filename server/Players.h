@@ -10,9 +10,9 @@
 
 // Returns the public data that most screens show of a player: accid, nickname, figure_url, picFrameId, dress_lv, sex
 // and is_tiktok. Screens add more fields.
-Json cardOf(LocalServer& server, const std::string& accid);
+Json publicDataOf(LocalServer& server, const std::string& accid);
 // Returns a call on behalf of a player who has sent no request.
-Call callOf(LocalServer& server, const std::string& accid);
+Call callOnBehalfOf(LocalServer& server, const std::string& accid);
 
 // Returns the players who follow this one, the latest first.
 const Ranking& fansOf(LocalServer& server, const std::string& accid);

@@ -24,12 +24,12 @@ struct Product {
     std::function<std::string(Call&)> refusalReason;
 };
 
-void sell(Product product);
+void addProduct(Product product);
 const Product* productById(int id);
 // Records a payment. The link "pay" calls this, and so does a subscription that renews itself.
 void recordPayment(Call& call, const Product& product, int yuan);
 // Registers one of the shop's lists, by the number with which the game asks for it.
-void listGoods(int showId, std::function<Json(Call&)> rows);
+void addShopList(int showId, std::function<Json(Call&)> rows);
 int64_t timesBought(const Json& account, int product);
 
 // Return goods in the form of replies: {gold, diamonds, prop}, or all of them as a list of items.

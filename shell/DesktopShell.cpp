@@ -8,7 +8,7 @@
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Schedule.h"
-#include "shell/PhoneBody.h"
+#include "shell/DesktopShellImpl.h"
 
 namespace {
 constexpr const char* kHeadlessPlayer = "100001";
@@ -40,7 +40,7 @@ PhoneShell& shell() {
 }
 void useShell(PhoneShell* shell) { activeShell = shell; }
 
-DesktopShell::Body::Body(DesktopShell& owner, PhoneOptions given)
+DesktopShell::Impl::Impl(DesktopShell& owner, PhoneOptions given)
     : self(owner),
       options(std::move(given)),
       accounts(options.showPages ? Files::writablePath() + "phone.json" : "", playerFor(options), options.player),
@@ -48,14 +48,14 @@ DesktopShell::Body::Body(DesktopShell& owner, PhoneOptions given)
     timeoutTimer = Schedule::every(1, [this](double seconds) { checkTimeouts(seconds); });
 }
 
-DesktopShell::Body::~Body() {
+DesktopShell::Impl::~Impl() {
     Schedule::cancel(timeoutTimer);
     for (auto& [number, request] : pendingRequests) Http::cancel(request.http);
 }
 
 // ---- HTTP links
 
-void DesktopShell::Body::request(std::string url, Json params, TextCallback reply) {
+void DesktopShell::Impl::request(std::string url, Json params, TextCallback reply) {
     if (size_t at = url.find(kHost); at != std::string::npos)
         url.replace(at, std::string(kHost).size(), options.server);
     if (!isWebAddress(url)) return replyLater(reply, errorReply("请求地址不正确").dump());
@@ -75,7 +75,7 @@ void DesktopShell::Body::request(std::string url, Json params, TextCallback repl
     pendingRequests[number].http = http;
 }
 
-void DesktopShell::Body::finishRequest(int number, const std::string& text) {
+void DesktopShell::Impl::finishRequest(int number, const std::string& text) {
     auto entry = pendingRequests.extract(number);
     if (entry.empty()) return;
     const PendingRequest& request = entry.mapped();
@@ -86,7 +86,7 @@ void DesktopShell::Body::finishRequest(int number, const std::string& text) {
         accounts.rename(request.accid, Json::parse(text)["data"]["nickname"].text());
 }
 
-void DesktopShell::Body::checkTimeouts(double seconds) {
+void DesktopShell::Impl::checkTimeouts(double seconds) {
     std::vector<int> timedOut;
     for (auto& [number, request] : pendingRequests) {
         if ((request.secondsLeft -= seconds) > 0) continue;
@@ -98,7 +98,7 @@ void DesktopShell::Body::checkTimeouts(double seconds) {
 }
 
 // Reports the result of an identity check. The page that sent the request waits only for this notice.
-void DesktopShell::Body::handleIdentityReply(const Json& reply) {
+void DesktopShell::Impl::handleIdentityReply(const Json& reply) {
     constexpr int kFailed = 5;
     int64_t status = reply["code"].integer(-1) == 0 ? reply["data"]["status"].integer(kFailed) : kFailed;
     self.push("identificationChange", {{"status", status}});
@@ -108,23 +108,23 @@ void DesktopShell::Body::handleIdentityReply(const Json& reply) {
 
 // ---- Shared by links and actions
 
-void DesktopShell::Body::later(std::function<void()> fn) {
+void DesktopShell::Impl::later(std::function<void()> fn) {
     Loop::postAfter(0, [fn = std::move(fn), alive = std::weak_ptr<int>(lifetimeToken)] {
         if (alive.lock()) fn();
     });
 }
 
-void DesktopShell::Body::replyLater(const TextCallback& reply, std::string text) {
+void DesktopShell::Impl::replyLater(const TextCallback& reply, std::string text) {
     if (reply) later([reply, text = std::move(text)] { reply(text); });
 }
 
-void DesktopShell::Body::logCall(const std::string& kind, const std::string& name, const Json& params) {
+void DesktopShell::Impl::logCall(const std::string& kind, const std::string& name, const Json& params) {
     if (!self.observer) return;
     std::string text = params.size() ? params.dump() : "{}";
     self.observer(kind + " " + name + " " + Log::masked(text, links[name]["private"].text()));
 }
 
-Json DesktopShell::Body::publicParams() {
+Json DesktopShell::Impl::publicParams() {
     const PhoneAccounts::Account& player = accounts.current();
     Json params = links["checkIsRelease"]["defaultDatas"];
     if (!params.isObject()) params = Json::object();
@@ -140,7 +140,7 @@ Json DesktopShell::Body::publicParams() {
 
 // ---- The game's side
 
-DesktopShell::DesktopShell(PhoneOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
+DesktopShell::DesktopShell(PhoneOptions options) : impl_(std::make_unique<Impl>(*this, std::move(options))) {
     quit = [] {
         if (Engine* engine = Engine::instance()) engine->quit();
     };
@@ -149,11 +149,11 @@ DesktopShell::~DesktopShell() {
     if (activeShell == this) activeShell = nullptr;
 }
 
-PhoneOptions& DesktopShell::options() { return body_->options; }
-Platform DesktopShell::platform() const { return body_->options.platform; }
-std::string DesktopShell::accid() const { return body_->accounts.current().accid; }
+PhoneOptions& DesktopShell::options() { return impl_->options; }
+Platform DesktopShell::platform() const { return impl_->options.platform; }
+std::string DesktopShell::accid() const { return impl_->accounts.current().accid; }
 
-void DesktopShell::setVisitor(bool on) { body_->accounts.setVisitor(on); }
+void DesktopShell::setVisitor(bool on) { impl_->accounts.setVisitor(on); }
 
 bool DesktopShell::postMessage(const std::string& envelope, std::function<void(const std::string&)> reply) {
     if (platform() == Platform::windows) return false;
@@ -164,8 +164,8 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
     for (const char* option : {"needEncryptRequest", "needDecryptResult", "extraEncryptType"}) params.erase(option);
     std::string method = call["method"].text(), url = call["url"].text();
     if (method == kHttp) {
-        body_->logCall("link", linkOf(url), params);
-        body_->request(url, params, std::move(reply));
+        impl_->logCall("link", linkOf(url), params);
+        impl_->request(url, params, std::move(reply));
         return true;
     }
     std::string action = method == "getLogParameter" ? "checkIsRelease" : method;
@@ -173,8 +173,8 @@ bool DesktopShell::postMessage(const std::string& envelope, std::function<void(c
         Log::warnOnce("phone " + action, "the phone has no action " + action);
         return false;
     }
-    body_->logCall("phone", action, params);
-    body_->runAction(action, params, std::move(reply));
+    impl_->logCall("phone", action, params);
+    impl_->runAction(action, params, std::move(reply));
     return true;
 }
 
@@ -194,25 +194,25 @@ void DesktopShell::multipleTouchEnabled(bool on) { Input::setMultiTouch(on); }
 bool DesktopShell::openURL(const std::string& address) {
     bool isValid = isWebAddress(address) && address.find_first_of(" \t\r\n") == std::string::npos;
     if (!isValid) return false;
-    body_->logCall("phone", "openURL", {{"address", address}});
-    return !body_->options.showPages || openInBrowser(address);
+    impl_->logCall("phone", "openURL", {{"address", address}});
+    return !impl_->options.showPages || openInBrowser(address);
 }
 
 void DesktopShell::script(const std::string& action, PhoneScript script) {
     if (script.times == 0) return;
-    std::deque<PhoneScript>& queue = body_->scripts[action];
+    std::deque<PhoneScript>& queue = impl_->scripts[action];
     // a script for all calls would never let the next one begin
     if (!queue.empty() && queue.back().times < 0) queue.pop_back();
     queue.push_back(std::move(script));
 }
 
-void DesktopShell::clearScripts() { body_->scripts.clear(); }
+void DesktopShell::clearScripts() { impl_->scripts.clear(); }
 
 void DesktopShell::push(const std::string& type, Json data) {
     Json notice{{"type", type}};
     if (data.exists() && !data.isNull()) notice.set("data", std::move(data));
-    body_->replyLater(
-        [body = body_.get()](const std::string& text) {
+    impl_->replyLater(
+        [body = impl_.get()](const std::string& text) {
             if (body->listener) body->listener(text);
         },
         notice.dump());

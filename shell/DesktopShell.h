@@ -72,8 +72,8 @@ public:
     std::function<bool()> closeTop;
     std::function<void()> quit;
 
-    struct Body;  // defined in PhoneBody.h
+    struct Impl;  // defined in DesktopShellImpl.h
 
 private:
-    std::unique_ptr<Body> body_;
+    std::unique_ptr<Impl> impl_;
 };

@@ -9,10 +9,10 @@
 #include "engine/scene/Loop.h"
 #include "engine/scene/Schedule.h"
 #include "engine/sound/Sound.h"
-#include "shell/PhoneBody.h"
+#include "shell/DesktopShellImpl.h"
 
 namespace {
-using Body = DesktopShell::Body;
+using Body = DesktopShell::Impl;
 
 constexpr int kPurchaseTries = 3;
 constexpr double kRetrySeconds = 1;                                           // between the tries of a purchase
@@ -461,7 +461,7 @@ const std::map<std::string, PhoneAction>& actions() {
 
 bool DesktopShell::hasAction(const std::string& name) const { return actions().count(name) > 0; }
 
-bool DesktopShell::Body::takeScript(const std::string& action, PhoneScript& script) {
+bool DesktopShell::Impl::takeScript(const std::string& action, PhoneScript& script) {
     auto found = scripts.find(action);
     if (found == scripts.end()) return false;
     script = found->second.front();
@@ -470,7 +470,7 @@ bool DesktopShell::Body::takeScript(const std::string& action, PhoneScript& scri
     return true;
 }
 
-void DesktopShell::Body::runAction(const std::string& name, const Json& params, TextCallback reply) {
+void DesktopShell::Impl::runAction(const std::string& name, const Json& params, TextCallback reply) {
     using Behavior = PhoneScript::Behavior;
     if (name == "commonFunc") {
         listener = std::move(reply);
@@ -509,20 +509,20 @@ void DesktopShell::Body::runAction(const std::string& name, const Json& params, 
     });
 }
 
-void DesktopShell::Body::visitOtherApp(double seconds) {
+void DesktopShell::Impl::visitOtherApp(double seconds) {
     Loop::enterBackground();
     Clock::advance(seconds);
     Loop::enterForeground();
 }
 
-void DesktopShell::Body::after(double seconds, std::function<void()> fn) {
+void DesktopShell::Impl::after(double seconds, std::function<void()> fn) {
     if (seconds <= 0) return fn();
     Schedule::after(seconds, [fn = std::move(fn), alive = std::weak_ptr<int>(lifetimeToken)] {
         if (alive.lock()) fn();
     });
 }
 
-void DesktopShell::Body::bindAccount() {
+void DesktopShell::Impl::bindAccount() {
     auto bind = [this] {
         self.setVisitor(false);
         self.push("bindAccount", {{"isVisitor", false}});
@@ -539,7 +539,7 @@ void DesktopShell::Body::bindAccount() {
 // An order stays open until the server has confirmed or refused it. If the player buys the same product meanwhile, it
 // is the same order. Only orders that were made at the same kind of server count: the game's own or another one. Orders
 // of earlier versions don't say where they were made, and always count.
-const Json* DesktopShell::Body::findOpenOrder(const Json* params) {
+const Json* DesktopShell::Impl::findOpenOrder(const Json* params) {
     accounts.refresh();
     for (const Json& order : accounts.orders()) {
         const bool isSameServer = order["away"].flag(options.usesRemoteServer) == options.usesRemoteServer;
@@ -551,7 +551,7 @@ const Json* DesktopShell::Body::findOpenOrder(const Json* params) {
 
 // The server executes an order once, however often it is sent. If the player has switched accounts, the order stays
 // open until its buyer plays again.
-void DesktopShell::Body::sendPurchase(const Json& order, int tries, JsonCallback answer) {
+void DesktopShell::Impl::sendPurchase(const Json& order, int tries, JsonCallback answer) {
     secondsToConfirm = kConfirmSeconds;
     if (order["accid"] != accounts.current().accid) return answer(result(kNoAnswer));
     Json purchase = order["params"];
@@ -570,7 +570,7 @@ void DesktopShell::Body::sendPurchase(const Json& order, int tries, JsonCallback
 }
 
 // Sends an open order again, also after a restart, and tells the game the result.
-void DesktopShell::Body::confirmOrders() {
+void DesktopShell::Impl::confirmOrders() {
     secondsToConfirm = kConfirmSeconds;
     const Json* order = findOpenOrder();
     if (order)
@@ -580,7 +580,7 @@ void DesktopShell::Body::confirmOrders() {
         });
 }
 
-void DesktopShell::Body::playClip(const Json& params, JsonCallback answer) {
+void DesktopShell::Impl::playClip(const Json& params, JsonCallback answer) {
     enum { started = 1, ended = 2, stopped = 3 };
     Schedule::cancel(clipTimer);
     Sound::stopEffect(clipSound);

@@ -125,7 +125,7 @@ bool nextTyped(Engine& engine, std::string& line) {
     while ((end = typed.find('\n')) == std::string::npos) {
         pollfd input{STDIN_FILENO, POLLIN, 0};
         while (!engine.options().headless && poll(&input, 1, 0) == 0) {
-            if (engine.quitting()) return false;
+            if (engine.isQuitting()) return false;
             engine.runFrame();
         }
         char part[4096];

@@ -5,27 +5,27 @@
 #include "native/Messages.h"
 #include "server/Names.h"
 #include "server/Players.h"
-#include "tests/asked_server.h"
-#include "tests/visitor.h"
+#include "tests/server_fixture.h"
+#include "tests/test_client.h"
 
 namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-struct Abuse : AskedServer {
-    struct Client : Visitor {
-        Client(LocalServer& server, Channel channel, const std::string& accid) : Visitor(server, channel) {
+struct Abuse : ServerFixture {
+    struct Client : TestClient {
+        Client(LocalServer& server, Channel channel, const std::string& accid) : TestClient(server, channel) {
             logIn(accid, accid, channel == Channel::chat ? Messages::LoginInChat : Messages::LoginIn);
-            heard.clear();
+            messages.clear();
         }
         std::string textOf(int message) const {
             std::string text;
-            for (const auto& [id, body] : heard)
+            for (const auto& [id, body] : messages)
                 if (id == message) text += body.dump();
             return text;
         }
         size_t count(int message) const {
-            return size_t(std::ranges::count(heard, message, [](const auto& entry) { return entry.first; }));
+            return size_t(std::ranges::count(messages, message, [](const auto& entry) { return entry.first; }));
         }
         void say(const std::string& channel, const Json& content, const std::string& to = {}) {
             send(Messages::SendChatMsg,
@@ -74,10 +74,10 @@ TEST_F(Abuse, RefusesInvitationsInAnothersName) {
     const Json another{{"accid", "100001"}, {"nickname", std::string(2000, 'x')}};
     // This invitation waits for a reply of its own.
     first.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});
-    guest.heard.clear();
+    guest.messages.clear();
     thief.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}, {"invitationUser", another}});
     ASSERT_EQ(guest.count(Messages::BeInvitation), 1u);
-    const Json invitation = guest.heard.back().second;
+    const Json invitation = guest.messages.back().second;
     EXPECT_EQ(invitation["invitationUser"]["accid"], "thief");
     EXPECT_EQ(invitation["invitationUser"]["nickname"], account("thief")["user"]["nickname"]);
     guest.send(
@@ -94,7 +94,7 @@ TEST_F(Abuse, MakesTheOldestMemberTheLeader) {
         now += 20'000;
         leader.send(Messages::Invitation, {{"accid", guest == &first ? "first" : "second"}, {"gameModel", "rank"}});
         ASSERT_EQ(guest->count(Messages::BeInvitation), 1u);
-        const Json team = guest->heard.back().second["teamId"];
+        const Json team = guest->messages.back().second["teamId"];
         guest->send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", "rank"}});
     }
     second.send(Messages::Kickout, {{"accid", "head"}});  // only the leader can remove somebody
@@ -108,25 +108,25 @@ TEST_F(Abuse, RefusesToJoinAfterTheHostHasLeft) {
     constexpr int kBusy = 25, kInvitedJustNow = 30;
     Client host(server, Channel::game, "host"), guest(server, Channel::game, "guest"),
         other(server, Channel::game, "other");
-    const auto teamIn = [](const Client& invited) { return invited.heard.back().second["teamId"]; };
+    const auto teamIn = [](const Client& invited) { return invited.messages.back().second["teamId"]; };
     host.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});
     host.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});
-    EXPECT_EQ(host.heard.back().second["code"], kInvitedJustNow);
+    EXPECT_EQ(host.messages.back().second["code"], kInvitedJustNow);
     ASSERT_EQ(guest.count(Messages::BeInvitation), 1u);
     other.send(Messages::Invitation, {{"accid", "host"}, {"gameModel", "rank"}});
     host.send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", teamIn(host)}, {"gameModel", "rank"}});
     guest.send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", teamIn(guest)}, {"gameModel", "rank"}});
-    EXPECT_EQ(guest.heard.back().second["code"], kBusy);
+    EXPECT_EQ(guest.messages.back().second["code"], kBusy);
     EXPECT_EQ(other.count(Messages::JoinTeam), 1u);
 }
 
 TEST_F(Abuse, RefusesToJoinAHostWhoIsPlaying) {
     Client host(server, Channel::game, "host"), guest(server, Channel::game, "guest");
     host.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});
-    const Json team = guest.heard.back().second["teamId"];
+    const Json team = guest.messages.back().second["teamId"];
     host.send(Messages::BattleStartSingle);
     guest.send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", "rank"}});
-    EXPECT_EQ(guest.heard.back().second["info"], "对方已经开局了，等打完再一起玩吧");
+    EXPECT_EQ(guest.messages.back().second["info"], "对方已经开局了，等打完再一起玩吧");
     EXPECT_EQ(host.count(Messages::JoinTeam), 0u);
 }
 
@@ -145,19 +145,19 @@ TEST_F(Abuse, LimitsTheSizeOfATeam) {
             ASSERT_EQ(guests.back()->count(Messages::BeInvitation), 1u);
         }
         for (const auto& guest : guests) {
-            const Json team = guest->heard.back().second["teamId"];
-            guest->heard.clear();
+            const Json team = guest->messages.back().second["teamId"];
+            guest->messages.clear();
             guest->send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", model}});
             const bool isLast = guest == guests.back();
             EXPECT_EQ(guest->count(Messages::InvitedOperation), size_t(!isLast));
             if (isLast) {
-                EXPECT_EQ(guest->heard.back().second["code"], kFull);
+                EXPECT_EQ(guest->messages.back().second["code"], kFull);
             }
         }
         EXPECT_EQ(leader.count(Messages::JoinTeam), size_t(seats - 1));
         now += 20'000;
         leader.send(Messages::Invitation, {{"accid", model + std::to_string(seats)}, {"gameModel", model}});
-        EXPECT_EQ(leader.heard.back().second["code"], kFull);
+        EXPECT_EQ(leader.messages.back().second["code"], kFull);
     }
 }
 
@@ -212,9 +212,9 @@ TEST_F(Abuse, ReturnsMessagesAboveTheLimit) {
         Client fast(server, Channel::chat, "fast"), other(server, Channel::chat, "other");
         for (int i = 0; i < 70; ++i) fast.say(testCase.channel, Json::list({"第" + std::to_string(i) + "句"}), "other");
         const auto bySender = [](const auto& message) { return message.second["sendUser"]["accid"] == "fast"; };
-        EXPECT_EQ(std::ranges::count_if(other.heard, bySender), testCase.delivered);
-        std::erase_if(fast.heard, [](const auto& message) { return !message.second.has("bizMsg"); });
-        EXPECT_EQ(fast.heard.size(), size_t(70 - testCase.delivered));
+        EXPECT_EQ(std::ranges::count_if(other.messages, bySender), testCase.delivered);
+        std::erase_if(fast.messages, [](const auto& message) { return !message.second.has("bizMsg"); });
+        EXPECT_EQ(fast.messages.size(), size_t(70 - testCase.delivered));
         EXPECT_THAT(fast.textOf(Messages::GetChatMsg), HasSubstr("第69句"));
     }
 }
@@ -241,11 +241,11 @@ TEST_F(Abuse, KeepsMessagesForAFriendWhoIsOffline) {
     for (const char* text : {"在吗", "等你"}) writer.say("friend_0", Json::list({text}), "away");
     EXPECT_EQ(writer.count(Messages::GetChatMsg), 2u);  // the writer gets both back
     for (int login = 0; login < 2; ++login) {
-        Visitor away(server, Channel::chat);
+        TestClient away(server, Channel::chat);
         away.logIn("away", "away", Messages::LoginInChat);
         std::vector<std::string> texts;
         std::set<int64_t> times;  // the game distinguishes messages by their times
-        for (const auto& [id, body] : away.heard)
+        for (const auto& [id, body] : away.messages)
             if (id == Messages::GetChatMsg) {
                 EXPECT_EQ(body["bizId"], 3);
                 texts.push_back(body["content"][0].text());
@@ -266,14 +266,14 @@ TEST_F(Abuse, GivesEachMessageItsOwnTime) {
         for (int i = 0; i < roses; ++i) writer.say("friend_0", Json::list({"送你1朵玫瑰"}), "away");
         now += 5'000;
         writer.say("friend_0", Json::list({"明天见"}), "away");
-        Visitor away(server, Channel::chat);
+        TestClient away(server, Channel::chat);
         away.logIn("away", "away", Messages::LoginInChat);
-        for (const auto& [id, body] : away.heard)
+        for (const auto& [id, body] : away.messages)
             if (id == Messages::GetChatMsg) times.insert(body["time"].integer());
     }
     EXPECT_EQ(times.size(), 42u);
     now += 60'000;
-    Visitor(server, Channel::chat).logIn("away", "away", Messages::LoginInChat);
+    TestClient(server, Channel::chat).logIn("away", "away", Messages::LoginInChat);
     EXPECT_FALSE(account("away").has("chatAhead"));
 }
 

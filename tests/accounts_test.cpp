@@ -14,7 +14,7 @@
 #include "server/features/RateLimits.h"
 #include "server/Players.h"
 #include "tests/disk.h"
-#include "tests/ground.h"
+#include "tests/server_host.h"
 
 namespace {
 using testing::Contains;
@@ -74,27 +74,27 @@ private:
 };
 
 // Waits until everything is on the disk. Checkpoints run on a thread of their own.
-void settle(Ground& ground) {
-    for (int i = 0; i < 1000 && !ground.waiting.empty(); ++i) {
-        ground.pass(0.5);
+void settle(ServerHost& ground) {
+    for (int i = 0; i < 1000 && !ground.timers.empty(); ++i) {
+        ground.advance(0.5);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
 }
 }  // namespace
 
 TEST(Accounts, SavesChangesWhileTheLogStaysShort) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy.db");
     LocalServer server(ground.options(file));
-    Visitor player(server, Channel::game);
+    TestClient player(server, Channel::game);
     player.logIn("a");
     uintmax_t longest = 0;
     const int count = 600;
     for (int i = 0; i < count; ++i) {
         server.shared("all").set("count", i + 1);
-        link(server, "test_count");
-        ground.pass(0.01);
+        callLink(server, "test_count");
+        ground.advance(0.01);
         longest = std::max(longest, std::filesystem::file_size(file + "-wal"));
     }
     EXPECT_LT(longest, 20u << 20);
@@ -106,17 +106,17 @@ TEST(Accounts, SavesChangesWhileTheLogStaysShort) {
 }
 
 TEST(Accounts, LetsAnotherProgramReadTheFile) {
-    Folder folder;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     int answered[2];
     ASSERT_EQ(pipe(answered), 0);
     const pid_t child = fork();
     if (child == 0) {
-        Ground ground;
+        ServerHost ground;
         LocalServer server(ground.options(file));
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn("a");
-        while (link(server, "test_count")["code"] == 0 && write(answered[1], "1", 1) == 1) ground.pass(0.1);
+        while (callLink(server, "test_count")["code"] == 0 && write(answered[1], "1", 1) == 1) ground.advance(0.1);
         _exit(1);
     }
     close(answered[1]);
@@ -134,51 +134,51 @@ TEST(Accounts, LetsAnotherProgramReadTheFile) {
     }
     close(answered[0]);
     EXPECT_GE(replies, 20);
-    Ground ground;
+    ServerHost ground;
     EXPECT_GE(countOf(LocalServer(ground.options(file))), replies);
 }
 
 TEST(Accounts, LogsAFailedCheckpointOnce) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     LocalServer server(ground.options(file));
     for (int i = 0; i < 20; ++i) {
         const std::string name = "player" + std::to_string(i);
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn(name);
-        link(server, "test_count", {}, identity(name));
+        callLink(server, "test_count", {}, identity(name));
     }
     settle(ground);
     {
         FullDisk full(std::filesystem::file_size(file) / 2);  // there is room for the log, which is empty again
-        EXPECT_EQ(link(server, "test_count", {}, identity("player7"))["code"], 0);
+        EXPECT_EQ(callLink(server, "test_count", {}, identity("player7"))["code"], 0);
         for (int i = 0; i < 100; ++i) {
-            ground.pass(0.5);
+            ground.advance(0.5);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
     }
     EXPECT_THAT(ground.log, ElementsAre(HasSubstr("cannot be moved")));
     settle(ground);
-    EXPECT_TRUE(ground.waiting.empty());
+    EXPECT_TRUE(ground.timers.empty());
 }
 
 TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     {
         LocalServer server(ground.options(file));
         for (const char* accid : {"a", "b", "c", "d"}) {
-            Visitor player(server, Channel::game);
+            TestClient player(server, Channel::game);
             player.logIn(accid);
-            link(server, "test_count", {}, identity(accid));
+            callLink(server, "test_count", {}, identity(accid));
         }
     }
     LocalServer server(ground.options(file));
-    Visitor a(server, Channel::game), b(server, Channel::game);
+    TestClient a(server, Channel::game), b(server, Channel::game);
     a.logIn("a");
-    link(server, "test_count");
+    callLink(server, "test_count");
     settle(ground);
     // SQLite reads the file again after another program has changed it.
     const auto clearCache = [&] { return runIn(file, "begin immediate; pragma user_version = 1; commit"); };
@@ -186,42 +186,42 @@ TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
     std::string bytes;
     ASSERT_TRUE(readFile(file, bytes));
     std::filesystem::resize_file(file, 0);
-    EXPECT_EQ(link(server, "test_count", {}, identity("c"))["code"], ReplyCode::serverError);
+    EXPECT_EQ(callLink(server, "test_count", {}, identity("c"))["code"], ReplyCode::serverError);
     b.logIn("b");
-    EXPECT_EQ(b.heard.back().second["code"], ReplyCode::serverError);
-    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], ReplyCode::serverError);
-    EXPECT_EQ(link(server, "test_read")["code"],
+    EXPECT_EQ(b.messages.back().second["code"], ReplyCode::serverError);
+    EXPECT_EQ(callLink(server, "test_give", {{"to", "d"}})["code"], ReplyCode::serverError);
+    EXPECT_EQ(callLink(server, "test_read")["code"],
               ReplyCode::serverError);  // the server can't restore the accounts of the failed call yet
     std::ofstream(file, std::ios::binary) << bytes;
     clearCache();
-    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 0);
+    EXPECT_EQ(callLink(server, "test_give", {{"to", "d"}})["code"], 0);
     EXPECT_EQ(countOf(server), 3);
     for (const char* accid : {"b", "c", "d"}) EXPECT_EQ(countOf(server, accid), 1) << accid;
     EXPECT_EQ(server.readAccount("d")["server_test"]["gifts"], 1);
 }
 
 TEST(Accounts, RunsScheduledLinksOnceTheDiskHasRoom) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     LocalServer server(ground.options(folder.file("accounts.db")));
-    Visitor player(server, Channel::game);
+    TestClient player(server, Channel::game);
     player.logIn("a");
-    link(server, "test_count");
+    callLink(server, "test_count");
     {
         FullDisk full(4096);
         server.schedule("a", "test_count", Json::object());
-        ground.pass(5);
+        ground.advance(5);
     }
     EXPECT_EQ(countOf(server), 1);
-    ground.pass(15);
+    ground.advance(15);
     EXPECT_EQ(countOf(server), 2);
     server.schedule("a", "test_count", Json::object());
     {
         FullDisk full(4096);
-        ground.pass(5);
+        ground.advance(5);
     }
     EXPECT_EQ(countOf(server), 2);
-    ground.pass(60);
+    ground.advance(60);
     EXPECT_EQ(countOf(server), 3);
 }
 
@@ -281,17 +281,17 @@ TEST(Accounts, UndoesEverythingIfALinkFailsAfterItHasScheduledAnother) {
 }
 
 TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     const auto name = [](int i) { return "player" + std::to_string(i); };
     const int count = 60;
     {
         LocalServer server(ground.options(file));
         for (int i = 0; i < count; ++i) {
-            Visitor player(server, Channel::game);
+            TestClient player(server, Channel::game);
             player.logIn(name(i));
-            link(server, "test_count", {}, identity(name(i)));
+            callLink(server, "test_count", {}, identity(name(i)));
         }
     }
     std::string intact;
@@ -318,7 +318,7 @@ TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
             for (int i = 0; i < count; ++i) rescued += countOf(server, name(i)) == 1;
             EXPECT_GE(rescued, c.minRescued);
             EXPECT_THAT(ground.log, Contains(HasSubstr(c.logged)));
-            EXPECT_EQ(link(server, "test_count", {}, identity(name(1)))["data"]["count"], 2);
+            EXPECT_EQ(callLink(server, "test_count", {}, identity(name(1)))["data"]["count"], 2);
         }
         ground.log.clear();
         EXPECT_EQ(countOf(LocalServer(ground.options(file)), name(1)), 2);
@@ -330,26 +330,26 @@ TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
 
 // Earlier servers kept the number of coins in `pass`. The bag had the total of all coins ever won.
 TEST(Accounts, ConvertsTheCoinsOfAnOlderPass) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     {
         LocalServer older(ground.options(file));
-        Visitor player(older, Channel::game);
+        TestClient player(older, Channel::game);
         player.logIn("a");
-        link(older, "txz_get_info");
+        callLink(older, "txz_get_info");
         older.account("a").ensure("pass").set("coin", 12);
         older.account("a").ensure("bag").set("45015", 90);
-        link(older, "userInfo");
+        callLink(older, "userInfo");
     }
     LocalServer current(ground.options(file));
     EXPECT_EQ(current.readAccount("a")["bag"]["45015"], 12);
-    EXPECT_EQ(link(current, "txz_get_info")["data"]["coin"], 12);
+    EXPECT_EQ(callLink(current, "txz_get_info")["data"]["coin"], 12);
 }
 
 TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     const auto name = [](int i) { return "player" + std::to_string(i); };
     const int count = 60;
@@ -358,7 +358,7 @@ TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
     {
         LocalServer server(ground.options(file));
         for (int i = 0; i < count; ++i) {
-            link(server, "pay", {{"productId", 1}}, identity(name(i)));
+            callLink(server, "pay", {{"productId", 1}}, identity(name(i)));
             oldFile.set(name(i), server.readAccount(name(i)));
         }
     }
@@ -381,15 +381,15 @@ TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
 
 // After a power failure, the log of the newer file is still there, and the old copy doesn't match it.
 TEST(Accounts, RescuesACopyThatWasPutBackBesideANewerLog) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
     const auto name = [](int i) { return "player" + std::to_string(i); };
     const int count = 40;
     const auto play = [&](LocalServer& server, int from, int to, int step = 1) {
         for (int i = from; i < to; i += step) {
-            link(server, "pay", {{"productId", 1}, {"requestId", std::to_string(ground.now++)}}, identity(name(i)));
-            link(server, "test_count", {}, identity(name(i)));
+            callLink(server, "pay", {{"productId", 1}, {"requestId", std::to_string(ground.now++)}}, identity(name(i)));
+            callLink(server, "test_count", {}, identity(name(i)));
         }
     };
     {
@@ -423,12 +423,12 @@ TEST(Accounts, RescuesACopyThatWasPutBackBesideANewerLog) {
 // The log has only the first page of the account `a`. Together with the copy's second page, it would look like a
 // complete record.
 TEST(Accounts, IgnoresRecordsMixedFromACopyAndANewerLog) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
     {
         LocalServer server(ground.options(file));
-        for (const char* accid : {"a", "b", "c"}) link(server, "pay", {{"productId", 1}}, identity(accid));
+        for (const char* accid : {"a", "b", "c"}) callLink(server, "pay", {{"productId", 1}}, identity(accid));
     }
     EXPECT_EQ(runIn(file,
                     "update records set record = '{\"early\":1,' || substr(json_set(record, '$.long', "
@@ -456,8 +456,8 @@ TEST(Accounts, IgnoresRecordsMixedFromACopyAndANewerLog) {
 }
 
 TEST(Accounts, DoesNotReplaceAnUnreadableFileIfToldNotTo) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     ServerOptions options = ground.options(folder.file("accounts.db"));
     options.resetIfUnreadable = false;
     EXPECT_NO_THROW(LocalServer{options});
@@ -473,21 +473,21 @@ TEST(Accounts, DoesNotReplaceAnUnreadableFileIfToldNotTo) {
 }
 
 TEST(Accounts, RefusesToStartWithoutPermissionForTheFile) {  // for example, after `sudo` has created it as root
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const ServerOptions options = ground.options(folder.file("accounts.db"));
     folder.write("accounts.db", R"({"a": {"server_test": {"count": 1}}})");  // the format of earlier servers
     folder.write("accounts.db.journal", R"({"a": {"server_test": {"count": 2}}})");
     const auto start = [&] { LocalServer{options}; };
     const auto expectRefusal = [&](const std::string& file) {
-        const ClosedFile closed(file);
+        const UnreadableFile closed(file);
         EXPECT_THAT(start, ThrowsMessage<std::runtime_error>(HasSubstr(file + " cannot be opened: ")));
     };
     expectRefusal(options.accountFile + ".journal");
     for (int count = 3; count <= 4; ++count) {
         expectRefusal(options.accountFile);
         LocalServer server(options);
-        EXPECT_EQ(link(server, "test_count")["data"]["count"], count);
+        EXPECT_EQ(callLink(server, "test_count")["data"]["count"], count);
     }
     const std::string lock = options.accountFile + ".lock";
     const LocalServer running(options);
@@ -498,19 +498,19 @@ TEST(Accounts, RefusesToStartWithoutPermissionForTheFile) {  // for example, aft
 }
 
 TEST(Accounts, RefusesASecondServerIfTheLockCannotBeOpened) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const ServerOptions options = ground.options(folder.file("accounts.db"));
     { LocalServer{options}; }
-    const ClosedFile lock(options.accountFile + ".lock");
+    const UnreadableFile lock(options.accountFile + ".lock");
     const LocalServer server(options);
     EXPECT_THROW(LocalServer{options}, AccountsInUse);
 }
 
 TEST(Accounts, StartsAfterAFirstStartOnAFullDisk) {
     for (const rlim_t room : {0, 1, 1000, 4096, 5000, 8192, 12'000, 20'000, 40'000}) {
-        Ground ground;
-        Folder folder;
+        ServerHost ground;
+        TempFolder folder;
         ServerOptions options = ground.options(folder.file("accounts.db"));
         options.resetIfUnreadable = false;
         try {
@@ -520,18 +520,18 @@ TEST(Accounts, StartsAfterAFirstStartOnAFullDisk) {
         }
         for (int64_t start = 1; start <= 2; ++start) {
             LocalServer server(options);
-            Visitor player(server, Channel::game);
+            TestClient player(server, Channel::game);
             player.logIn("a");
-            EXPECT_EQ(link(server, "test_count")["data"]["count"], start) << room;
+            EXPECT_EQ(callLink(server, "test_count")["data"]["count"], start) << room;
         }
     }
 }
 
 TEST(Accounts, SurvivesAClockThatIsSetBack) {
     constexpr int64_t kDay = 24 * 3600'000, kWeek = 7 * kDay;
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    const auto isAllowed = [&] { return link(server, "test_pace")["data"]["allowed"].flag(); };
+    const auto isAllowed = [&] { return callLink(server, "test_pace")["data"]["allowed"].flag(); };
     EXPECT_TRUE(isAllowed());
     EXPECT_FALSE(isAllowed());
     ground.now -= kDay;
@@ -564,20 +564,20 @@ TEST(Accounts, SurvivesAClockThatIsSetBack) {
 TEST(Accounts, EndsCooldownsThatBeganWhileTheClockWasAhead) {
     constexpr int64_t kHour = 3600'000;
     for (const int64_t ahead : {5 * kHour, 24 * kHour}) {
-        Ground ground;
+        ServerHost ground;
         ServerOptions options = ground.options();
         options.veterans = true;
         LocalServer server(options);
-        Visitor player(server, Channel::game), other(server, Channel::game);
+        TestClient player(server, Channel::game), other(server, Channel::game);
         player.logIn("a"), other.logIn("b");
         server.account("a").ensure("wallet").set("diamonds", 100'000);
         const auto isAnswered = [&](int message, const Json& body = Json::object()) {
-            player.heard.clear();
+            player.messages.clear();
             player.send(message, body);
-            return std::ranges::any_of(player.heard, [&](const auto& entry) { return entry.first == message; });
+            return std::ranges::any_of(player.messages, [&](const auto& entry) { return entry.first == message; });
         };
         const auto succeeds = [&](const char* name, const Json& params) {
-            return link(server, name, params)["code"] == 0;
+            return callLink(server, name, params)["code"] == 0;
         };
         other.send(Messages::FAMILY_CREATE, {{"familyName", "星星"}, {"styles", Json::object()}});
         const Json home{{"familyIndex", server.account("b")["familyId"]}};
@@ -595,8 +595,8 @@ TEST(Accounts, EndsCooldownsThatBeganWhileTheClockWasAhead) {
             {"a family", [&] { return isAnswered(Messages::FAMILY_JOIN, home) && isAnswered(Messages::FAMILY_QUIT); }},
         };
         ground.now += ahead;
-        const auto power = [&] { return link(server, "classic_index")["data"]["power"]["power"].integer(); };
-        link(server, "classic_start", {{"stage", 1}});
+        const auto power = [&] { return callLink(server, "classic_index")["data"]["power"]["power"].integer(); };
+        callLink(server, "classic_start", {{"stage", 1}});
         const int64_t before = power();
         for (const auto& [name, run] : actions) EXPECT_TRUE(run()) << name;
         for (const auto& [name, run] : actions) EXPECT_FALSE(run()) << name;

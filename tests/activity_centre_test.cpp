@@ -10,15 +10,15 @@
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/screens/activityCenter/ActPage.h"
-#include "tests/asked_server.h"
 #include "tests/logged_in.h"
+#include "tests/server_fixture.h"
 
 namespace {
 class ActivityCentre : public LoggedIn {
 protected:
     ActivityCentre() { PM.phoneType = Parameters::package("huawei"); }
     void scriptReply(const char* link, const Json& reply) {
-        house.runOnServer(
+        app.runOnServer(
             [&](LocalServer& server) { server.script(link, {.action = ServerScript::Action::reply, .body = reply}); });
     }
     // Makes the server run activities of these kinds. For those below 0, it lists them as closed. Their pages get no
@@ -214,10 +214,10 @@ TEST_F(ActivityCentre, ListsThePlayersOwnEventFirstUntilItEnds) {
     EXPECT_EQ(play("expect text TimeActivityPanel/time *12月20日~12月31日"), "");
     tap("TimeActivityPanel/tab_2");
     driver.wait(1);
-    house.sent();
+    app.sent();
     tap("cell_0/wcBtn");
     driver.wait(1);
-    const auto sent = house.sent();
+    const auto sent = app.sent();
     EXPECT_EQ(std::ranges::count_if(sent,
                                     [](const std::string& line) {
                                         return line.starts_with("link activityzx_sign_get ") &&
@@ -279,7 +279,7 @@ TEST_F(ActivityCentre, TimeShopSellsPiecesUntilTheSetIsComplete) {
     EXPECT_EQ(play("expect text btn_buy/price 15"), "");  // the chosen number stays
     EXPECT_EQ(PD::user.diamond, before);
     scriptReply("activity_store_buy", pieces);
-    house.sent();
+    app.sent();
     tap("TimeShopBuyDetailPanel/btn_buy");
     offer.set("debrisOwn", 10);
     updateOffer();
@@ -329,7 +329,7 @@ TEST_F(ActivityCentre, NightMarketsKeepTheirOrderAfterALostReply) {
                  {ActKind::timeBlackShop, "history_black_shop_buy", "cell_0", "btn_diamonds"}};
     for (const auto& test : cases) {
         SCOPED_TRACE(test.link);
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             server.script(test.link, {ServerScript::Action::lose, {}, 0, -1});
         });
         open({{"selType", test.market}});
@@ -352,11 +352,11 @@ TEST_F(ActivityCentre, NightMarketCountsARepeatedReplyOnce) {
 TEST_F(ActivityCentre, ShowsBoughtBlueKeysWithoutLoadingThePageAgain) {
     playAll({"account allEvents true", "account recharge.total 598", "account wallet.diamonds 5000",
              R"(open ActCenterPanel {"selType": 23})", "wait 2", "tap corner/blue/btn_add", "wait 1"});
-    sent();
+    countSent();
     tap("buyBtn");
     closeRewards();
     EXPECT_EQ(driver.text("corner/blue/count"), "1");
-    EXPECT_EQ(sent()["link space_time_box"], 0);
+    EXPECT_EQ(countSent()["link space_time_box"], 0);
     ASSERT_EQ(play("lose space_time_box_exchange"), "");
     tap("buyBtn");
     driver.wait(20);
@@ -366,7 +366,7 @@ TEST_F(ActivityCentre, ShowsBoughtBlueKeysWithoutLoadingThePageAgain) {
 
 TEST_F(ActivityCentre, ShowsPaidTimeCoinsAfterALostReply) {
     change([](Json& account) { account.set("allEvents", true); });
-    house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, -1}); });
+    app.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, -1}); });
     open({{"selType", ActKind::timeCabin}});
     tap("corner/coin/btn_add");
     driver.wait(1);
@@ -378,7 +378,7 @@ TEST_F(ActivityCentre, ShowsPaidTimeCoinsAfterALostReply) {
 // The phone still has the first order, and doesn't take money again. The account already contains the goods.
 TEST_F(ActivityCentre, CountsGoodsOnceIfThePurchaseIsRepeatedAfterALostReply) {
     change([](Json& account) { account.set("allEvents", true); });
-    house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, 3}); });
+    app.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, 3}); });
     open({{"selType", ActKind::timeBlackShop}});
     driver.wait(1);
     for (int i = 0; i < 2; ++i) {
@@ -468,7 +468,7 @@ TEST_F(ActivityCentre, SettlesTheLastRoundWhenTheNextBegins) {
     EXPECT_NE(account()["events"]["1"]["signed"].integer(), 9);
 }
 
-struct ActivityCalendar : AskedServer {
+struct ActivityCalendar : ServerFixture {
     std::set<int64_t> running() {
         std::set<int64_t> types;
         const Json activities = ask("activity_activity_list");

@@ -22,7 +22,7 @@ protected:
         driver.waitUntil([&] { return result != kNoReply; }, 20);
         return {result, (double(Clock::millis()) - start) / 1000};
     }
-    bool wasAdShown() { return house.takeSent("phone AD "); }
+    bool wasAdShown() { return app.takeSent("phone AD "); }
 };
 
 TEST_F(Ads, WatchedAdsAreCounted) {
@@ -42,7 +42,7 @@ TEST_F(Ads, ResultsScreensPlayNoAdByThemselves) {
         for (const char* key : {"settleAd_interval", "settleAd_interval_sc"}) AM::saveLocalData(key, 9);
         EXPECT_EQ(play(std::string("open ") + panel + R"( {"gameTime": 61})"), "");
         driver.wait(0.5);
-        EXPECT_FALSE(house.takeSent("phone settle_QPAD")) << panel;
+        EXPECT_FALSE(app.takeSent("phone settle_QPAD")) << panel;
         MainScene::root()->find(panel)->remove();
     }
 }
@@ -62,32 +62,32 @@ TEST_F(Ads, ServerDecidesWhoIsStillVip) {
     for (const auto& [vipReply, result, isAdShown] : cases) {
         SCOPED_TRACE(vipReply.body.dump());
         PD::setVipTime(1000);
-        house.script("center_vip_info", vipReply);
+        app.script("center_vip_info", vipReply);
         EXPECT_EQ(watch().first, result);
         EXPECT_EQ(wasAdShown(), isAdShown);
-        EXPECT_FALSE(overlay() || driver.shown("LoadPanel2"));
+        EXPECT_FALSE(hasLoadingOverlay() || driver.shown("LoadPanel2"));
     }
 }
 
 TEST_F(Ads, AdsOfTheYouyiChannelCountAfterAcknowledgement) {
     PM.phoneType = Parameters::package("youyi");
-    house.script("AD", {.action = ServerAction::fail, .times = 1});
+    app.script("AD", {.action = ServerAction::fail, .times = 1});
     EXPECT_NE(watch().first, 0);  // fails without an acknowledgement
-    EXPECT_FALSE(house.takeSent("youyi_adAck"));
+    EXPECT_FALSE(app.takeSent("youyi_adAck"));
 
-    house.script("youyi_adAck", {.action = ServerAction::reply, .body = ok({{"ackResult", false}}), .times = 2});
-    house.script("youyi_adAck", {.action = ServerAction::reply, .body = ok({{"ackResult", true}})});
+    app.script("youyi_adAck", {.action = ServerAction::reply, .body = ok({{"ackResult", false}}), .times = 2});
+    app.script("youyi_adAck", {.action = ServerAction::reply, .body = ok({{"ackResult", true}})});
     auto [result, seconds] = watch();
     EXPECT_EQ(result, 0);
     EXPECT_NEAR(seconds, 0.5 + 2 + 2, 0.6);
-    house.sent();
+    app.sent();
     Machine::requestMsg("fight_resurrection", {});
-    EXPECT_TRUE(house.takeSent(R"("cp_order_id":"100001_)"));
+    EXPECT_TRUE(app.takeSent(R"("cp_order_id":"100001_)"));
     Machine::requestMsg("fight_resurrection", {});
-    EXPECT_TRUE(house.takeSent(R"("cp_order_id":"")"));
+    EXPECT_TRUE(app.takeSent(R"("cp_order_id":"")"));
 
-    house.clearScripts();
-    house.script("youyi_adAck", {.action = ServerAction::reply, .body = ok({{"ackResult", false}})});
+    app.clearScripts();
+    app.script("youyi_adAck", {.action = ServerAction::reply, .body = ok({{"ackResult", false}})});
     EXPECT_EQ(watch().first, 1);
 }
 
@@ -99,8 +99,8 @@ TEST_F(Ads, ClaimContinuesAfterItsRowWasRebuilt) {
     Machine::claim(row, "length_act_video", {},
                    {.apply = [&](const Reply&) { calls += "apply "; },
                     .show = [&](const Reply&) { calls += "show "; },
-                    .others = list,
-                    .ad = "vidfh"});
+                    .alsoDisabled = list,
+                    .adPlacement = "vidfh"});
     EXPECT_FALSE(list->enabled());
     row->remove();
     driver.wait(10);

@@ -30,7 +30,7 @@ protected:
             [this](const std::string& clip) { ends += clip + std::to_string(Clock::ticks() - startTick) + " "; });
         return skeleton;
     }
-    OwnFolder folder;
+    WritableTempFolder folder;
     std::string warnings, ends;
     uint64_t startTick = 0;
 };
@@ -110,7 +110,7 @@ TEST_F(Animations, ReportsMistakesWithTheirLineNumber) {
 
 TEST_F(Animations, UsesNewerFilesOfResourcePacks) {
     Ref<Skeleton> oldSkeleton = Skeleton::create("spine/box");
-    OwnFolder pack;
+    WritableTempFolder pack;
     Files::makeFolder(pack.path + "animations/spine");
     Files::write(pack.path + "animations/spine/box.json", R"({"clips": {"animation0": "12 pop"}})");
     Files::addSearchPath(pack.path, true);

@@ -104,7 +104,7 @@ TEST(App, ParsesTheServerAddress) {
 // Otherwise, each start would download and cache all portraits again.
 TEST(App, ServerReusesItsPort) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     const auto port = [&] { return App({.engine = {.silent = true, .writablePath = folder.path}}).address().http; };
     const int first = port();
     EXPECT_EQ(port(), first);

@@ -32,8 +32,8 @@ namespace {
 constexpr int kLand = 1, kPipe = 2;  // variants of the domination mode
 
 // Ignores all notices and gives fixed answers, for tests of the match alone.
-const arena::Game silentGame{[](int, const Json&) {}, [](int) { return 0; },
-                             [](int, const std::string&) { return std::string("x"); }};
+const arena::GameCallbacks silentGame{[](int, const Json&) {}, [](int) { return 0; },
+                                      [](int, const std::string&) { return std::string("x"); }};
 const arena::Roster kRoster{{1, 2}, {"a"}, {}};
 
 arena::Snake& ownSnake(arena::Match& match) {
@@ -807,7 +807,7 @@ TEST_F(ArenaTest, ShowsFiguresKillsAndDeaths) {
         arena::World& world = view()->match().localField()->world();
         arena::Snake& me = ownSnake(view()->match());
         if (inHole) world.place(me, {}, 0, 0);
-        else world.strike(me.head, 300, 0.05);
+        else world.addStrike(me.head, 300, 0.05);
         me.safeTicks = me.armour = 0;
         ticks(5);
         EXPECT_EQ(text("say"), inHole ? "你掉进了黑洞" : "你被火球砸中了");
@@ -875,14 +875,14 @@ TEST_F(ArenaTest, DrawsStrikesAndWalls) {
         Pixels before = draw();
         if (!pipe) {
             const Vec2 strike = match.player().head + Vec2{200, 0};
-            match.localField()->world().strike(strike, 150, 1);
+            match.localField()->world().addStrike(strike, 150, 1);
             match.tick();
             Pixels after = draw();
             EXPECT_NE(pixelAt(after, strike), pixelAt(before, strike));
             continue;
         }
         int walls = 0;
-        for (double angle = match.challenge()->spiral->inner;
+        for (double angle = match.challenge()->spiral->innerAngle;
              angle < match.mode().radius / arena::Spiral::kTurnSpacing * 2 * kPi - 0.2; angle += 0.05) {
             const Vec2 wall = arena::Spiral::wallAt(angle), beside = arena::Spiral::pathAt(angle);
             if (!camera.sees(wall, -40) || !camera.sees(beside, -40)) continue;
@@ -893,8 +893,8 @@ TEST_F(ArenaTest, DrawsStrikesAndWalls) {
         int inwards = 0, outwards = 0;  // chevrons, whose tips lie ahead of their wings
         for (double angle = match.challenge()->spiral->doorAngle(); angle < match.challenge()->spiral->reachedAngle;
              angle += 0.002) {
-            const Vec2 middle = arena::Spiral::pathAt(angle), aside = arena::towards(angle) * 20;
-            const Vec2 ahead = arena::towards(angle - kPi / 2) * 20;
+            const Vec2 middle = arena::Spiral::pathAt(angle), aside = arena::unitVector(angle) * 20;
+            const Vec2 ahead = arena::unitVector(angle - kPi / 2) * 20;
             if (!camera.sees(middle, -80) || !(pixelAt(before, middle + aside) & 0xFFFFFF)) continue;
             inwards += (pixelAt(before, middle + ahead) & 0xFFFFFF) != 0;
             outwards += (pixelAt(before, middle - ahead) & 0xFFFFFF) != 0;
@@ -983,7 +983,7 @@ TEST_F(ArenaTest, DrawsSnakesFoodAndEffects) {
                   {-70, 100},
                   [&](bool on) {
                       world.clearStrikes({}, 1e4);
-                      world.strike({-150, -60}, 100, on ? 0.08 : 5);
+                      world.addStrike({-150, -60}, 100, on ? 0.08 : 5);
                   }},
                  {"a falling helmet",
                   {-200, 50},
@@ -1031,7 +1031,7 @@ TEST_F(ArenaTest, DrawsSnakesFoodAndEffects) {
         int count = 0;
         for (double angle = 0; angle < 2 * kPi; angle += 0.1) {
             const Vec2 at =
-                renderer.camera().toScreen(snake.head + arena::towards(angle) * (1.394 * snake.radius() + 2));
+                renderer.camera().toScreen(snake.head + arena::unitVector(angle) * (1.394 * snake.radius() + 2));
             count += (shown.row(int(kScreen.height - at.y))[int(at.x)] & 0xFFFFFF) == 0xFFFFFF;
         }
         return count;
@@ -1137,13 +1137,13 @@ TEST_F(ArenaTest, ShowsFireworksForTheWinnerOfARace) {
 TEST(ArenaGuide, CompletesEachTaskWhenThePlayerDoesIt) {
     int step = 0;
     bool taskDone = false, died = false;
-    const arena::Game game{[&](int key, const Json& value) {
-                               died |= key == arena::guideFuhuo;
-                               if (key != arena::playerGuide) return;
-                               step = int(value["step"].integer());
-                               taskDone = value["over"].flag();
-                           },
-                           [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+    const arena::GameCallbacks game{[&](int key, const Json& value) {
+                                        died |= key == arena::guideFuhuo;
+                                        if (key != arena::playerGuide) return;
+                                        step = int(value["step"].integer());
+                                        taskDone = value["over"].flag();
+                                    },
+                                    [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::endless), {{"newPlayer", true}}, kRoster, game, 4);
     arena::World& world = match.localField()->world();
     arena::SnakeAi ai(arena::Temper::greedy, 1);
@@ -1336,7 +1336,7 @@ TEST_F(ArenaTest, IsSteeredByFingersKeysAndMouse) {
     const arena::Snake& snake = view()->match().player();
     auto turnsTo = [&](double heading) {
         ticks(60);
-        return std::abs(arena::wrapped(view()->match().player().heading - heading)) < 0.1;
+        return std::abs(arena::wrapAngle(view()->match().player().heading - heading)) < 0.1;
     };
     down({200, 200});
     move({200, 260});
@@ -1400,7 +1400,7 @@ TEST_F(ArenaTest, MouseSteersOnlyAfterItHasMoved) {
     EXPECT_TRUE(keepsHeading());
     Input::hover(Vec2{4, 375});
     ticks(60);
-    EXPECT_LT(std::abs(arena::wrapped(snake.heading - kPi)), 0.1);
+    EXPECT_LT(std::abs(arena::wrapAngle(snake.heading - kPi)), 0.1);
     arena.runTestCommand("die");
     ticks(10);
     Input::hover(Vec2{667, 700});
@@ -1513,7 +1513,7 @@ TEST_F(ArenaTest, HintAtTheBlackHoleCoversNoFigures) {
         EXPECT_EQ(pixelsDrawnIn(screen, hud->find("say")->box()), 0) << screen.width << " x " << screen.height;
         hud->remove();
         for (int step = 0; step < 12; ++step) {
-            world.place(me, arena::towards(step * kPi / 6 + 0.4) * 2300, 0, 0);
+            world.place(me, arena::unitVector(step * kPi / 6 + 0.4) * 2300, 0, 0);
             for (const Rect& figure : figureBoxes)
                 EXPECT_EQ(pixelsDrawnIn(screen, figure), 0) << screen.width << ", " << step;
         }
@@ -1530,7 +1530,7 @@ TEST_F(ArenaTest, EachModeHasAPlaceWithPictures) {
     const Json places = Files::readJson("tables/places.json");
     for (const int mode :
          {arena::endless, arena::survival, arena::melee, arena::domination, arena::team, arena::devour})
-        EXPECT_TRUE(places.has(arena::Mode::of(mode)->place)) << mode;
+        EXPECT_TRUE(places.has(arena::Mode::of(mode)->scenery)) << mode;
     for (const Json& place : places) {
         std::vector<Json> pictures;
         for (const char* part : {"ground", "glints", "light", "dusk", "map"}) {
@@ -1539,7 +1539,7 @@ TEST_F(ArenaTest, EachModeHasAPlaceWithPictures) {
         for (const Json& thing : place["things"]) {
             for (const Json& picture : thing["pictures"]) pictures.push_back(picture);
         }
-        for (const Json& picture : pictures) EXPECT_TRUE(Pictures::declared(picture.text())) << picture.text();
+        for (const Json& picture : pictures) EXPECT_TRUE(Pictures::isDeclared(picture.text())) << picture.text();
     }
 }
 
@@ -1581,7 +1581,7 @@ TEST(ArenaWorld, StrikeKillsHeadsInItsRing) {
         world.place(snake, at, 0);
         snake.safeTicks = 0;
     }
-    world.strike({0, 0}, 200, 0.1, false, 1);
+    world.addStrike({0, 0}, 200, 0.1, false, 1);
     int deaths = 0;
     for (int tick = 0; tick < 8; ++tick) {
         world.tick();
@@ -1612,7 +1612,7 @@ TEST(ArenaWorld, SafeAndFuriousSnakesSurvive) {
         snake.safeTicks = test.safeTicks;
         snake.furyTicks = test.furyTicks;
         world.buildWall({snake.head + Vec2{40, -20}, snake.head + Vec2{40, 0}, snake.head + Vec2{40, 20}});
-        world.strike(snake.head, 150, 0.05);
+        world.addStrike(snake.head, 150, 0.05);
     }
     for (int tick = 0; tick < 20; ++tick) world.tick();
     for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(world.snakes()[2 * i].alive, !cases[i].dies) << i;
@@ -1730,7 +1730,7 @@ TEST(ArenaModes, CirclesWinLandAndKillsWinMelees) {
         ai.steer(domination.world(), me);
         domination.steer(me.targetHeading, false);
         domination.tick();
-        turned += arena::wrapped(domination.player().heading - me.heading);
+        turned += arena::wrapAngle(domination.player().heading - me.heading);
         if (tick == 150) {
             EXPECT_GT(turned, 2 * kPi) << "the computer must draw a whole circle";
         }
@@ -1847,7 +1847,7 @@ TEST(ArenaModes, RevivalClearsStrikesAroundThePlayer) {
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), kRoster, silentGame, 4);
     match.die("");
     match.tick();
-    for (int i = 0; i < 400; ++i) match.localField()->world().strike(arena::towards(i) * (i * 4), 100, 9);
+    for (int i = 0; i < 400; ++i) match.localField()->world().addStrike(arena::unitVector(i) * (i * 4), 100, 9);
     match.revive();
     EXPECT_GT(match.world().strikes().size(), 100);
     for (const arena::Strike& strike : match.world().strikes())
@@ -1926,7 +1926,7 @@ TEST_F(ArenaTest, MarksThePlayersLand) {
     down({200, 200});
     for (int tick = 0; tick < 1200 && match.scoreOf(me) == 0; ++tick) {
         me.safeTicks = 9;
-        move(Vec2{200, 200} + arena::towards(tick * 0.03) * 60);
+        move(Vec2{200, 200} + arena::unitVector(tick * 0.03) * 60);
     }
     ticks(12);
     const double share = match.scoreOf(me);
@@ -1952,10 +1952,10 @@ TEST_F(ArenaTest, MarksThePlayersLand) {
     canvas.paint(shown);
     const arena::Land& land = *match.challenge()->land;
     int lines = 0;
-    for (int row = 0; row < land.side; ++row) {
-        for (int column = 1; column < land.side; ++column) {
-            const int owner = land.owner[size_t(row * land.side + column)];
-            const int left = land.owner[size_t(row * land.side + column) - 1];
+    for (int row = 0; row < land.squaresPerSide; ++row) {
+        for (int column = 1; column < land.squaresPerSide; ++column) {
+            const int owner = land.owner[size_t(row * land.squaresPerSide + column)];
+            const int left = land.owner[size_t(row * land.squaresPerSide + column) - 1];
             const Vec2 at = land.middle(column, row) * 0.5 + Vec2{kSide / 2 - arena::Land::kSquare / 4, kSide / 2};
             const bool white = (shown.row(kSide - 1 - int(at.y))[int(at.x)] & 0xFFFFFF) == 0xFFFFFF;
             EXPECT_EQ(white, (owner == me.id) != (left == me.id)) << column << ", " << row;
@@ -1969,10 +1969,11 @@ TEST_F(ArenaTest, MarksThePlayersLand) {
 TEST(ArenaModes, PlayerCannotLoseWhileTheScreenFills) {
     for (const bool closes : {false, true}) {
         Json result;
-        const arena::Game game{[&](int key, Json value) {
-                                   if (key == arena::showFinish) result = std::move(value);
-                               },
-                               [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+        const arena::GameCallbacks game{[&](int key, Json value) {
+                                            if (key == arena::showFinish) result = std::move(value);
+                                        },
+                                        [](int) { return 0; },
+                                        [](int, const std::string&) { return std::string("x"); }};
         arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, game, 4);
         arena::World& world = match.localField()->world();
         arena::Snake& me = ownSnake(match);
@@ -2084,7 +2085,7 @@ TEST(ArenaModes, LongSnakeRevivesInItsOwnTurnOfThePipe) {
 // The tiles of the glints neither overlap nor leave a gap, wherever the camera is.
 TEST(ArenaScenery, GlintsHaveNoSeams) {
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
     Files::write(folder.path + "tables/places.json", R"({"bright": {"glints": "tile"}})");
@@ -2115,7 +2116,7 @@ TEST(ArenaScenery, GlintsHaveNoSeams) {
 TEST(ArenaScenery, SingleGroundEndsAtTheBorder) {
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
     Files::write(folder.path + "tables/places.json", R"({"whole": {"ground": "floor", "whole": true, "light": "lamp",
@@ -2131,7 +2132,7 @@ TEST(ArenaScenery, SingleGroundEndsAtTheBorder) {
     const Size screen{300, 300};
     for (const double radius : {800.0, 2300.0}) {
         for (const double angle : {0.0, 0.8, kPi / 2, 2.6, -kPi / 2}) {
-            const Vec2 direction = arena::towards(angle);
+            const Vec2 direction = arena::unitVector(angle);
             for (const auto& [distance, color] : {std::pair(20.0, kLamp),
                                                   {50, kInner},
                                                   {radius * 0.48, kInner},
@@ -2178,7 +2179,7 @@ TEST(ArenaScenery, DecorationsLieOnTheirSideOfTheBorder) {
     arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
     world.place(ownSnake(match), {world.radius(), 0}, 0, 0);
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
     Files::write(folder.path + "pictures.json",
@@ -2220,7 +2221,7 @@ TEST(ArenaScenery, DecorationsLieOnTheirSideOfTheBorder) {
 TEST(ArenaScenery, DecorationsAreTurnedAsConfigured) {
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
     Files::write(
@@ -2243,8 +2244,8 @@ TEST(ArenaScenery, DecorationsAreTurnedAsConfigured) {
             int right = 0, wrong = 0;
             for (int y = 9; y < shown.height - 9; ++y) {
                 for (int x = 9; x < shown.width - 9; ++x) {
-                    const Vec2 up =
-                        round ? arena::towards(arena::headingOf(camera.toWorld({double(x), 750.0 - y}))) : Vec2{0, 1};
+                    const Vec2 up = round ? arena::unitVector(arena::headingOf(camera.toWorld({double(x), 750.0 - y})))
+                                          : Vec2{0, 1};
                     // Returns the share of red in percent, `steps` pixels above this one, or -1 if nothing is drawn
                     // there.
                     auto red = [&](int steps) {
@@ -2265,7 +2266,7 @@ TEST(ArenaScenery, DecorationsAreTurnedAsConfigured) {
 // Wide screens show a small field from side to side.
 TEST(ArenaScenery, BorderHasNoGaps) {
     arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
     Files::write(folder.path + "tables/places.json",
@@ -2276,7 +2277,7 @@ TEST(ArenaScenery, BorderHasNoGaps) {
     arena::World& world = match.localField()->world();
     for (const Size screen : {Size{1334, 750}, {1750, 750}, {1000, 1000}}) {
         for (int place = 0; place < 12; ++place) {
-            const Vec2 head = arena::towards(place * 0.55) * (radius * place / 12);
+            const Vec2 head = arena::unitVector(place * 0.55) * (radius * place / 12);
             world.place(ownSnake(match), head, 0, 0);
             const arena::Camera camera(match, screen);
             const Pixels shown = painted(

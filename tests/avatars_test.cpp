@@ -13,7 +13,7 @@ protected:
     }
     static std::string linkOf(int number) { return SET::host + "/avatar/" + std::to_string(number) + ".png"; }
     void script(int number, ServerScript behaviour) {
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             server.script("/avatar/" + std::to_string(number) + ".png", std::move(behaviour));
         });
     }

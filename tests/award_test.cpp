@@ -53,7 +53,7 @@ protected:
     }
     int requests(const std::string& link) {
         int count = 0;
-        for (const std::string& line : house.sent()) count += line.starts_with("link " + link);
+        for (const std::string& line : app.sent()) count += line.starts_with("link " + link);
         return count;
     }
 
@@ -115,7 +115,7 @@ TEST_F(Award, CreditsOnceAndCallsBackAfterThePopups) {
                         {.callback = [&] { calls += "closed "; }, .allEndCallback = [&] { calls += "end "; }});
     EXPECT_EQ(gained(), "coin+100");
     EXPECT_EQ(requests("skintips_info"), 1);
-    EXPECT_FALSE(there("rewardPanel3"));
+    EXPECT_FALSE(hasNode("rewardPanel3"));
     EXPECT_EQ(calls, "");
 }
 
@@ -156,7 +156,7 @@ TEST_F(Award, AddsUpTheItemsOfASocketMessage) {
     AM::showCommonAward2(Json::list(), {.callback = [&] { closed = true; }});
     AM::showCommonAward2({}, {.callback = [&] { closed = true; }});
     EXPECT_EQ(gained(), "");
-    EXPECT_FALSE(closed || there("rewardPanel3"));
+    EXPECT_FALSE(closed || hasNode("rewardPanel3"));
     AM::showCommonAward2(Json::parse(R"([{"itemId": 4, "itemNum": "10"}, {"itemId": 45002, "itemNum": "1"},
         {"itemId": 4, "itemNum": 5}, {"itemId": 6, "itemNum": 1}, {"itemId": 6, "itemNum": 2}])"));
     EXPECT_EQ(gained(), "coin+3 diamond+15 ticket+1");
@@ -177,7 +177,7 @@ TEST_F(Award, ReturnsRowsForCallersThatShowThem) {
 
 TEST_F(Award, SaysThatMoneyIsMissing) {
     EXPECT_FALSE(AM::moneyNoEnoughTip(nullptr, AM::Money::diamonds, 1000));
-    EXPECT_FALSE(there("TipPanel"));
+    EXPECT_FALSE(hasNode("TipPanel"));
     EXPECT_TRUE(AM::moneyNoEnoughTip(nullptr, AM::Money::diamonds, 1001));
     EXPECT_EQ(driver.text("TipPanel"), LG::diamondbuzu);
     Node* screen = root->add<Node>();

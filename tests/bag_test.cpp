@@ -38,8 +38,8 @@ protected:
     }
     void push(int64_t id, int64_t num, int64_t limit = -1) {
         const std::string extra = limit < 0 ? "" : Json{{"expirationTime", limit}}.dump();
-        tell(Messages::GAME_PUSH_INVENTORY_CHG,
-             {{"items", Json::list({{{"itemId", id}, {"itemNum", num}, {"extJson", extra}}})}});
+        sendFromServer(Messages::GAME_PUSH_INVENTORY_CHG,
+                       {{"items", Json::list({{{"itemId", id}, {"itemNum", num}, {"extJson", extra}}})}});
     }
     // The entries of these kinds, in the order of the bag: "45001:2 45047:3".
     static std::string held(std::initializer_list<int> kinds) {
@@ -94,7 +94,7 @@ TEST_F(BagTest, MatchesTheAccountAfterLogin) {
 }
 
 TEST_F(BagTest, KeepsItemsThatWereWonDuringALoad) {
-    house.script("backpack", {.action = ServerScript::Action::delay, .seconds = 1, .times = 1});
+    app.script("backpack", {.action = ServerScript::Action::delay, .seconds = 1, .times = 1});
     BD::rquestBackPackData();
     driver.wait(0.3);
     change([](Json& account) { account.ensure("bag").set("45001", 77); });
@@ -105,7 +105,7 @@ TEST_F(BagTest, KeepsItemsThatWereWonDuringALoad) {
 
 TEST_F(BagTest, ReloadsAfterAReplyWithoutItems) {
     const int64_t cards = BD::GetBackpackCountByItemId(card);
-    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}, .times = 1});
+    app.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}, .times = 1});
     BD::init();  // as after each new connection
     driver.wait(1);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), 0);
@@ -179,7 +179,7 @@ TEST_F(BagTest, FailedAndOutdatedLoadsChangeNothing) {
     driver.wait(10);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), account()["bag"][std::to_string(int(card))].integer());
     // A later load has overtaken this reply.
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.clearScripts();
         auto bag = [](int num) {
             return ok(
@@ -202,7 +202,7 @@ TEST_F(BagTest, SlowLoadCountsInAnotherScene) {
     EXPECT_TRUE(BD::GetBackpackData({BD::CURRENCY}).empty());
     MainScene::gotoScene(MainScene::mini);
     driver.wait(5);
-    EXPECT_EQ(house.state(), "mini");
+    EXPECT_EQ(app.state(), "mini");
     EXPECT_FALSE(BD::GetBackpackData({BD::CURRENCY}).empty());
 }
 
@@ -317,14 +317,14 @@ TEST_F(BagTest, OpensSeveralChestsAtOnce) {
     EXPECT_EQ(driver.text("selectNumText"), "3");
     tap("removeBtn");
     tap("bg/Button_Open");
-    EXPECT_TRUE(house.takeSent(R"(openBox*"box_id":44001,"num":2)"));
+    EXPECT_TRUE(app.takeSent(R"(openBox*"box_id":44001,"num":2)"));
     driver.wait(2);
     EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 1);
     EXPECT_TRUE(driver.shown("sureBtn") || driver.shown("btn_qr"));
 }
 
 TEST_F(BagTest, ShowsTheContentsOfTheLastChestsAfterALostReply) {
-    house.runOnServer(
+    app.runOnServer(
         [](LocalServer& server) { server.script("openBox", {.action = ServerScript::Action::lose, .times = 1}); });
     openChest(chest);
     tap("maxBtn");
@@ -352,7 +352,7 @@ TEST_F(BagTest, SelfSelectedChestsAllowOnePickEach) {
     EXPECT_EQ(driver.text("Txt_chestNum"), "请在如下奖励中选择2/2个");
     const int64_t stones = BD::GetBackpackCountByItemId(45023);
     tap("btnOk");
-    EXPECT_TRUE(house.takeSent("openBox*\"num\":2*45024*45023*"));
+    EXPECT_TRUE(app.takeSent("openBox*\"num\":2*45024*45023*"));
     driver.wait(1);
     EXPECT_EQ(BD::GetBackpackCountByItemId(45023), stones + 10);
     EXPECT_EQ(BD::GetBackpackCountByItemId(selfChest), 0);

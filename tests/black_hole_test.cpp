@@ -15,7 +15,7 @@ class BlackHole : public LoggedIn {
 protected:
     BlackHole() {
         playAll({"open DevourPanel {}", "wait 1.5"});
-        house.sent();
+        app.sent();
     }
     int shownPlayers() { return std::atoi(driver.text("DevourRoomInfoPanel/count").c_str()); }
     static Json room() { return {{"roomId", 5}, {"fightroomip", "127.0.0.1"}, {"fightroomport", 7003}}; }
@@ -24,13 +24,13 @@ protected:
 
 TEST_F(BlackHole, CountsToFortyPlayersAndOpensTheMatch) {
     for (const char* head : {"best_1/head", "best_2/head", "best_3/head"})
-        EXPECT_THAT(looks(driver.node(head)), testing::HasSubstr("avatar ")) << "of the season's best";
+        EXPECT_THAT(picturesIn(driver.node(head)), testing::HasSubstr("avatar ")) << "of the season's best";
     playAll({"tap DevourPanel/btn_start", "wait 0.5"});
     int previous = 0;
     std::string train;
-    while (house.state() == "hall") {
+    while (app.state() == "hall") {
         const int now = shownPlayers();
-        train = looks(driver.node("DevourRoomInfoPanel/train"));
+        train = picturesIn(driver.node("DevourRoomInfoPanel/train"));
         EXPECT_GE(now, previous);
         previous = now;
         int lamps = 0;  // one for each player
@@ -52,9 +52,8 @@ TEST_F(BlackHole, TrainLeavesOnceWhenAllPlayersAreThere) {
     for (int i = 0; i < 40; ++i) heads.push({{"figure_url", ""}});
     const int64_t now = Clock::seconds();
     for (const int players : {3, 40}) {
-        house.script(
-            "devour_getRoomInfo",
-            {.body = ok({{"now", now}, {"time", now - 9}, {"totalPlayer", players}, {"avatarUrlList", heads}})});
+        app.script("devour_getRoomInfo",
+                   {.body = ok({{"now", now}, {"time", now - 9}, {"totalPlayer", players}, {"avatarUrlList", heads}})});
         if (players == 3) playAll({"open DevourRoomInfoPanel {}", "wait 2", "expect text DevourRoomInfoPanel/count 3"});
     }
     const double startX = driver.node("DevourRoomInfoPanel/train")->x();
@@ -77,19 +76,19 @@ TEST_F(BlackHole, LobbyShowsTheCurrentSeason) {
 TEST_F(BlackHole, OpensAMatchThatWasCreatedDespiteACancel) {
     playAll({"tap DevourPanel/btn_start", "wait 1", "tap btn_cancel", "wait 0.5", "expect no DevourRoomInfoPanel"});
     EXPECT_EQ(PD::user.matchstate, PD::MatchState::idle);
-    tell(Messages::CreateRoom, room());
+    sendFromServer(Messages::CreateRoom, room());
     driver.wait(0.2);
-    EXPECT_EQ(house.state(), "skip");
+    EXPECT_EQ(app.state(), "skip");
     EXPECT_EQ(PM.fightMode, fightMode_devour);
 }
 
 TEST_F(BlackHole, IgnoresACancelAfterTheMatchWasCreated) {
     playAll({"tap DevourPanel/btn_start", "wait 1"});
-    tell(Messages::CreateRoom, room());
+    sendFromServer(Messages::CreateRoom, room());
     playAll({"try tap btn_cancel"});
-    tell(Messages::CancleMatching, {{"accid", PD::user.accid}});
+    sendFromServer(Messages::CancleMatching, {{"accid", PD::user.accid}});
     driver.wait(0.6);
-    EXPECT_EQ(house.state(), "skip");
+    EXPECT_EQ(app.state(), "skip");
 }
 
 TEST_F(BlackHole, KeepsSearchingAfterALostConnection) {
@@ -104,12 +103,12 @@ TEST_F(BlackHole, OpensTheMatchThoughTheAccountIsReloaded) {
              R"( "claimed": [3]})",
              "open DevourPanel {}", "wait 1.5", "lose devour_task_receive", "tap task_1/reward_2", "wait 0.3", "clear",
              "tap DevourPanel/btn_start"});
-    EXPECT_TRUE(driver.waitUntil([this] { return house.state() == "fight"; }, 80));
+    EXPECT_TRUE(driver.waitUntil([this] { return app.state() == "fight"; }, 80));
 }
 
 TEST_F(BlackHole, StopsWaitingIfTheServerHasLostTheSearch) {
     playAll({"tap DevourPanel/btn_start", "wait 1"});
-    house.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
+    app.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
     playAll({"drop game", "wait 4", "expect no DevourRoomInfoPanel", "tap DevourPanel/btn_start", "wait 1"});
     EXPECT_TRUE(driver.shown("DevourRoomInfoPanel"));
 }
@@ -126,7 +125,7 @@ TEST_F(BlackHole, OtherLobbiesStopWaitingAfterACancelOrALostSearch) {
             EXPECT_FALSE(driver.shown(lobby + "/btn_start"));
             driver.wait(1);
             if (isSearchLost) {
-                house.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
+                app.runOnServer([](LocalServer& server) { server.shared("matching") = Json::object(); });
                 playAll({"drop game", "wait 4"});
             } else {
                 tap(lobby + "/btn_stop");
@@ -144,18 +143,18 @@ TEST_F(BlackHole, OtherLobbiesStopWaitingAfterACancelOrALostSearch) {
 TEST_F(BlackHole, StaysInTheHallIfTheTowerIsClosedWhileWaiting) {
     playAll({"tap DevourPanel/btn_close", "wait 0.5", "open TowerPanel {}", "wait 0.5", "tap TowerPanel/btn_start",
              "wait 0.5", "wait for TowerPanel/matching 1", "tap TowerPanel/btn_close", "wait 0.5"});
-    tell(Messages::CreateRoom, room());
+    sendFromServer(Messages::CreateRoom, room());
     driver.wait(0.5);
-    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(app.state(), "hall");
 }
 
 TEST_F(BlackHole, TeamRoomShowsTheSearchOfTheTeam) {
     playAll({"tap DevourPanel/btn_team", "wait 1"});
-    tell(Messages::Matching, {{"isMatching", true}, {"gameModel", "devour"}});
+    sendFromServer(Messages::Matching, {{"isMatching", true}, {"gameModel", "devour"}});
     const Node* lobby = MainScene::root()->find("DevourPanel");
     EXPECT_FALSE(lobby->child("DevourRoomInfoPanel"));
     EXPECT_TRUE(driver.shown("DevourMatchingPanel/btn_tip"));
-    tell(Messages::CancleMatching, {{"accid", "somebody"}});
+    sendFromServer(Messages::CancleMatching, {{"accid", "somebody"}});
     playAll({"expect no btn_tip", toast(LG::matchCanceledTip).c_str()});
 
     // A player who joins a team of another mode leaves this room.
@@ -168,18 +167,18 @@ TEST_F(BlackHole, TeamRoomShowsTheSearchOfTheTeam) {
 TEST_F(BlackHole, LoadsMoreFriendsOnlyWhenTheListIsPulled) {
     playAll({R"(reply teamFriendsList {"code":0,"data":{"list":[{"accid":"7","nickname":"友","is_online":1}]}})",
              "tap DevourPanel/btn_team", "wait 1"});
-    house.sent();
+    app.sent();
     driver.wait(15);
-    EXPECT_EQ(sent()["link teamFriendsList"], 2);
+    EXPECT_EQ(countSent()["link teamFriendsList"], 2);
     playAll({"tap tab_friends", "drag DevourMatchingPanel/list_friends 0 150", "wait 0.5"});
-    EXPECT_GE(sent()["link teamFriendsList"], 1);
+    EXPECT_GE(countSent()["link teamFriendsList"], 1);
 }
 
 TEST_F(BlackHole, ListsAvailableFriendsFirst) {
     const Json away{{"accid", "7"}, {"nickname", "远"}, {"is_online", 0}, {"onlineStatus", 0}},
         idle{{"accid", "8"}, {"nickname", "近"}, {"is_online", 1}, {"onlineStatus", 1}};
     for (const char* link : {"teamFriendsList", "devour_recent_list"})
-        house.script(link, {.body = ok({{"list", Json::list({away, idle})}})});
+        app.script(link, {.body = ok({{"list", Json::list({away, idle})}})});
     tap("DevourPanel/btn_team");
     driver.wait(1);
     for (const std::string list : {"friends", "recent"}) {
@@ -189,7 +188,7 @@ TEST_F(BlackHole, ListsAvailableFriendsFirst) {
     }
     // One friend comes online while the other goes offline.
     const Json now = Json::list({{{"accid", "7"}, {"status", 1}}, {{"accid", "8"}, {"status", 0}}});
-    house.script("get_online_status", {.body = ok({{"list", now}})});
+    app.script("get_online_status", {.body = ok({{"list", now}})});
     for (const std::string list : {"friends", "recent"}) {
         tap("tab_" + list);
         EXPECT_TRUE(driver.waitUntil(
@@ -197,7 +196,7 @@ TEST_F(BlackHole, ListsAvailableFriendsFirst) {
     }
     tap("list_recent/btn_invite");
     driver.wait(0.2);
-    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"7\""));
+    EXPECT_TRUE(app.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"7\""));
 }
 
 // The player may accept while the lobby is still loading. No second lobby opens.
@@ -226,16 +225,16 @@ TEST_F(BlackHole, ForgetsThePenaltyOncePointsAreRestored) {
 }
 
 TEST_F(BlackHole, RestoresPointsOnlyAfterAWatchedAd) {
-    house.script("blackHoleEscapeSettle", {.body = ok(Json::list({{{"runStar", -2}, {"addStar", -3}}}))});
-    house.script("seeAdRunPunishment", {.body = ok(Json::object())});
-    house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
+    app.script("blackHoleEscapeSettle", {.body = ok(Json::list({{{"runStar", -2}, {"addStar", -3}}}))});
+    app.script("seeAdRunPunishment", {.body = ok(Json::object())});
+    app.script("AD", {.action = ServerScript::Action::fail, .times = 1});
     for (const auto& [button, isRestored] :
          {std::pair("btn_cancel", false), {"btn_confirm", false}, {"btn_confirm", true}}) {
         playAll({"tap DevourPanel/btn_close", "wait 0.5", R"(open DevourPanel {"isEscapee": true})",
                  "expect text DevourDecreasePanel *3*2*", "wait 1"});
         tap(std::string("DevourDecreasePanel/") + button);
         driver.wait(2);
-        EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), isRestored) << button;
+        EXPECT_EQ(app.takeSent("link seeAdRunPunishment"), isRestored) << button;
         EXPECT_EQ(PD::devourPenalty, isRestored ? 0 : 2);
     }
     EscapePenalty::settle(MainScene::root(), {.seen = 2, .limit = 2}, [] {});  // no ads are left today

@@ -29,17 +29,17 @@ namespace {
 class PanelTest : public LoggedIn {
 protected:
     void answer(const std::string& link, Json body, double delaySeconds = 0, int times = -1) {
-        house.script(link, {.action = delaySeconds > 0 ? ScriptAction::delay : ScriptAction::reply,
-                            .body = std::move(body),
-                            .seconds = delaySeconds,
-                            .times = times});
+        app.script(link, {.action = delaySeconds > 0 ? ScriptAction::delay : ScriptAction::reply,
+                          .body = std::move(body),
+                          .seconds = delaySeconds,
+                          .times = times});
     }
     void open(const char* panel, const Json& para = {}) {
         Panels::open(panel, para);
         driver.wait(0.5);
     }
     std::vector<std::string> requests(const std::string& link) {
-        std::vector<std::string> lines = house.sent();
+        std::vector<std::string> lines = app.sent();
         std::erase_if(lines, [&](const std::string& line) { return !line.starts_with("link " + link + " "); });
         return lines;
     }
@@ -64,14 +64,14 @@ TEST_F(Boards, ALargerScreenShowsMoreRows) {
     answer("daily_rank", page(50, 100));
     size_t rows = 0;
     for (const Size& screen : {Stage::kDesignSize, Size{2048, 1536}}) {
-        Stage::setFrame(int(screen.width), int(screen.height));
+        Stage::setWindowSize(int(screen.width), int(screen.height));
         open("RankPanel", {{"board", int(Ranks::Wujin)}});
         const size_t shownRows = table().cells().size();
         EXPECT_GT(shownRows, rows);
         rows = shownRows;
         MainScene::closeWindows();
     }
-    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
+    Stage::setWindowSize(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(Boards, CreatesCellsOnlyForRowsInView) {
@@ -289,7 +289,7 @@ TEST_F(SimpleScreens, ClosingWhileLoadingRemovesTheOverlay) {
         driver.wait(0.05);
         Panels::layer()->child(panel)->remove();
         driver.wait(2);
-        EXPECT_FALSE(overlay()) << panel;
+        EXPECT_FALSE(hasLoadingOverlay()) << panel;
     }
 }
 
@@ -336,13 +336,13 @@ TEST_F(SimpleScreens, OnlyAGameOpensTheStore) {
         return std::ranges::none_of(game.children(),
                                     [](const Ref<Node>& part) { return dynamic_cast<Skeleton*>(part.get()); });
     }));
-    house.sent();
+    app.sent();
     for (int x : {200, 500, 800}) {
         driver.tapAt({double(x), 380});
         driver.wait(0.3);
     }
     int opened = 0;
-    for (const std::string& line : house.sent())
+    for (const std::string& line : app.sent())
         opened += line.starts_with("phone openDownloadPage") && line.find("http://a") != line.npos;
     EXPECT_EQ(opened, 1);
 }

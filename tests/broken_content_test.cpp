@@ -27,7 +27,7 @@ TEST(BrokenContent, ReportsBrokenFilesAndContinues) {
         {"pictures/kit.svg", "<svg>\n<g id='a'>\n</svg>", 3},
         {"pictures/odd.json", "{\"pictures\": {\n\"odd\": {\"size\": [8\n}}", 2},
     };
-    OwnFolder pack;
+    WritableTempFolder pack;
     for (const Case& c : cases) {
         const std::string path = pack.path + c.file;
         ASSERT_TRUE(Files::makeFolder(path.substr(0, path.rfind('/'))) && Files::write(path, c.content));
@@ -41,7 +41,7 @@ TEST(BrokenContent, ReportsBrokenFilesAndContinues) {
     native().call(NativeCommand::stringFilter, "a");
     EXPECT_FALSE(Pictures::find("odd"));
     // The game uses its own files instead.
-    EXPECT_TRUE(Pictures::declared("kit/asleep"));
+    EXPECT_TRUE(Pictures::isDeclared("kit/asleep"));
     EXPECT_GT(Files::readJson("tables/items.json").size(), 10u);
     EXPECT_TRUE(MainScene::root()->find("funcUp"));
     Log::setSink({});
@@ -55,7 +55,7 @@ TEST(BrokenContent, ReportsBrokenFilesAndContinues) {
 }
 
 TEST(BrokenContent, StartsWithoutTables) {
-    OwnFolder empty;
+    WritableTempFolder empty;
     PlayedGame game{{.engine = {.searchPaths = {empty.path}}}};
     game.start();
     game.driver.wait(20);
@@ -64,7 +64,7 @@ TEST(BrokenContent, StartsWithoutTables) {
 
 // A resource pack may contain layouts that can be read, but lack nodes that the screens use.
 TEST(BrokenContent, SurvivesLayoutsWithoutNodes) {
-    OwnFolder pack;
+    WritableTempFolder pack;
     for (const auto& entry : fs::recursive_directory_iterator("res/layouts")) {
         if (!entry.is_regular_file()) continue;
         const std::string path = pack.path + fs::relative(entry.path(), "res").string();
@@ -74,7 +74,7 @@ TEST(BrokenContent, SurvivesLayoutsWithoutNodes) {
     PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
     game.start();
     game.driver.wait(20);
-    EXPECT_EQ(game.house.state(), "hall");
+    EXPECT_EQ(game.app.state(), "hall");
     for (const std::string& screen : Panels::names()) {
         game.play("open " + screen);
         game.driver.wait(1);
@@ -97,7 +97,7 @@ TEST(BrokenContent, SurvivesMalformedReplies) {
                              "{\"code\": 0, \"data\": false}"};
     for (const char* answer : answers) {
         PlayedGame game;
-        const int before = failures();
+        const int before = failureCount();
         int requests = 0;
         Http::setRoute([&](const HttpRequest&, const std::function<void(HttpReply)>& done) {
             ++requests;
@@ -107,7 +107,7 @@ TEST(BrokenContent, SurvivesMalformedReplies) {
         game.start();
         game.driver.wait(20);
         EXPECT_GT(requests, 0) << answer;
-        EXPECT_EQ(failures(), before) << answer;
+        EXPECT_EQ(failureCount(), before) << answer;
         EXPECT_FALSE(game.driver.tree("").empty()) << answer;
     }
 }

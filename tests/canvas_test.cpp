@@ -57,9 +57,9 @@ TEST(Canvas, ClipsPicturesWithoutMovingThem) {
     Screen screen;
     FrameRef picture = flag();
     screen.setState({1, 0, 0, 1, 10, 10}, {15, 10, 10, 30});
-    screen.canvas.picture(*picture, {0, 0, 20, 20});
+    screen.canvas.drawPicture(*picture, {0, 0, 20, 20});
     screen.setState({1, 0, 0, 1, 10, 10}, {30, 0, 10, 10});
-    screen.canvas.picture(*picture, {0, 0, 20, 20});  // outside of the clip rectangle
+    screen.canvas.drawPicture(*picture, {0, 0, 20, 20});  // outside of the clip rectangle
     EXPECT_EQ(screen.canvas.quadCount(), 1u);
     EXPECT_EQ(screen.canvas.batchCount(), 1u);
     Pixels shown = screen.paint();
@@ -104,7 +104,7 @@ TEST(Canvas, ClippedTrianglesLeaveNoGaps) {
         }
         Screen screen;
         screen.setState();
-        screen.canvas.triangles(nullptr, corners, indices);
+        screen.canvas.drawTriangles(nullptr, corners, indices);
         const Pixels shown = screen.paint();
         wrongPixels += int(kSide * kSide - std::ranges::count(shown.data, 0xFF808080));
     }
@@ -128,7 +128,7 @@ TEST(Canvas, RotatesAndMirrorsPictures) {
     for (const Case& c : cases) {
         Screen screen;
         screen.setState(c.place);
-        screen.canvas.picture(*picture, {0, 0, 20, 20}, {}, c.flipX, c.flipY);
+        screen.canvas.drawPicture(*picture, {0, 0, 20, 20}, {}, c.flipX, c.flipY);
         Pixels shown = screen.paint();
         size_t number = size_t(&c - cases);
         EXPECT_TRUE(near(pixelAt(shown, 10, 20), c.leftMiddle)) << number;
@@ -145,7 +145,7 @@ TEST(Canvas, RotatedPicturesShowNoNeighboursOnTheirPage) {
     for (double degrees : {10, 30, 45, 80}) {
         Screen screen;
         screen.setState(rotated(degrees, {10, 20}));
-        screen.canvas.picture(*clear, {0, 0, 20, 20});
+        screen.canvas.drawPicture(*clear, {0, 0, 20, 20});
         const Pixels shown = screen.paint();
         EXPECT_EQ(std::ranges::count(shown.data, kBlack), kSide * kSide) << degrees;
     }
@@ -170,7 +170,7 @@ TEST(Canvas, NineSliceKeepsItsEdges) {
     for (const Case& c : cases) {
         Screen screen;
         screen.setState();
-        screen.canvas.sliced(*frame, {0, 0, c.width, 20}, {4, 4, 4, 4}, {}, c.flip);
+        screen.canvas.drawNineSlice(*frame, {0, 0, c.width, 20}, {4, 4, 4, 4}, {}, c.flip);
         Pixels shown = screen.paint();
         for (auto [x, color] : c.columns)
             EXPECT_TRUE(near(pixelAt(shown, x, 10), color, 40)) << c.width << c.flip << " at " << x;
@@ -182,11 +182,11 @@ TEST(Canvas, SlicesMeetAtEveryScale) {
     std::fill(white.data.begin(), white.data.end(), 0xFFFFFFFF);
     FrameRef frame = Atlas::put(white, {12, 12});
     for (int width = 700; width < 2000; width += 13) {
-        Stage::setFrame(width, width / 2);
+        Stage::setWindowSize(width, width / 2);
         double scale = Stage::pixelsPerPoint(), start = 1 + width % 7 * 0.15;
         Screen screen;
         screen.setState({1, 0, 0, 1, start, start}, {0, 0, kSide, kSide}, 0.5);
-        screen.canvas.sliced(*frame, {0, 0, 24, 24}, {4, 4, 4, 4});
+        screen.canvas.drawNineSlice(*frame, {0, 0, 24, 24}, {4, 4, 4, 4});
         Pixels shown = screen.paint();
         int left = int(start * scale) + 2, right = std::min(kSide, int((start + 24) * scale) - 1), wrongPixels = 0;
         int top = int((kSide - start - 24) * scale) + 2, bottom = std::min(kSide, int((kSide - start) * scale) - 1);
@@ -195,7 +195,7 @@ TEST(Canvas, SlicesMeetAtEveryScale) {
         }
         EXPECT_EQ(wrongPixels, 0) << width;
     }
-    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
+    Stage::setWindowSize(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST(Canvas, PaintingOnlyTheChangesGivesTheSameScreen) {
@@ -217,7 +217,7 @@ TEST(Canvas, PaintingOnlyTheChangesGivesTheSameScreen) {
         screen.canvas.fill({0, 0, kSide, kSide}, Color::hex(0x202020));
         for (int i = 0; i < current.dots; ++i) screen.canvas.fill({double(i) * 8, 30, 4, 4}, Color::hex(0xFFFFFF));
         screen.setState(rotated(current.degrees, current.position));
-        screen.canvas.picture(*picture, {0, 0, 20, 20});
+        screen.canvas.drawPicture(*picture, {0, 0, 20, 20});
         Region changed({kSide, kSide});
         screen.canvas.addChanges(changed);
         EXPECT_EQ(!changed.empty(), current.changes)
@@ -243,7 +243,7 @@ TEST(Canvas, ThreadsPaintTheSamePixels) {
             canvas.setState({{place.a * size, place.b * size, place.c * size, place.d * size, place.tx, place.ty},
                              {0, 0, kWide, kHigh},
                              0.8});
-            canvas.picture(*picture, {0, 0, 20, 20});
+            canvas.drawPicture(*picture, {0, 0, 20, 20});
         }
         Pixels byRows(kWide, kHigh), byThreads(kWide, kHigh);
         for (int y = 0; y < kHigh; ++y) canvas.paint(byRows, {0, double(y), kWide, 1});
@@ -299,7 +299,7 @@ TEST(Canvas, AppliesOpacityTintGreyAndAdditiveLight) {
         screen.canvas.fill({0, 0, 20, 20}, Color::hex(c.background & 0xFFFFFF));
         screen.setState({}, {0, 0, kSide, kSide}, c.opacity, c.tint, c.grey);
         screen.canvas.setAdditive(c.additive);
-        screen.canvas.picture(*picture, {0, 0, 20, 20}, c.color);
+        screen.canvas.drawPicture(*picture, {0, 0, 20, 20}, c.color);
         uint32_t shown = pixelAt(screen.paint(), 5, 10);
         EXPECT_TRUE(near(shown, c.expected)) << c.name << ": " << std::hex << shown;
     }
@@ -319,12 +319,12 @@ TEST(Atlas, ReusesOnlyFreePlaces) {
         for (int i = 0; i < 60; ++i)
             released.push_back(addPicture(kRed, 30 + (round * 7 + i * 13) % 150, 20 + (round + i * 5) % 120));
     }
-    EXPECT_EQ(Atlas::pages(), 1u);
+    EXPECT_EQ(Atlas::pageCount(), 1u);
     for (int i = 0; i < 40; ++i) {
         Pixels kept = held[size_t(i)]->texture->read(held[size_t(i)]->area);
         EXPECT_EQ(kept.data, std::vector<uint32_t>(kept.data.size(), 0xFF000000 + uint32_t(i)));
     }
     held.clear();
     Atlas::trim();
-    EXPECT_EQ(Atlas::pages(), 0u);
+    EXPECT_EQ(Atlas::pageCount(), 0u);
 }

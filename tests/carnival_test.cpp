@@ -11,8 +11,8 @@
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/screens/snakeCarnival/Texts.h"
-#include "tests/asked_server.h"
 #include "tests/logged_in.h"
+#include "tests/server_fixture.h"
 #include "tests/toast.h"
 
 namespace {
@@ -124,13 +124,13 @@ TEST_F(CarnivalTest, LoadsAFailedListAgainWhenItsTabIsChosen) {
     EXPECT_EQ(play("fail carnival_carnivalWallet"), "");
     EXPECT_EQ(play("open snakeCarnivalCoinHistory"), "");
     driver.wait(1);
-    while (house.takeSent("carnival_carnivalWallet")) {
+    while (app.takeSent("carnival_carnivalWallet")) {
     }
     EXPECT_EQ(play("clear"), "");
     tap("tab_2");
     driver.wait(1);
     tap("tab_1");
-    EXPECT_TRUE(house.takeSent(R"(carnival_carnivalWallet*"type":1)"));
+    EXPECT_TRUE(app.takeSent(R"(carnival_carnivalWallet*"type":1)"));
 }
 
 TEST_F(CarnivalTest, LoadsOlderCoinsWhenThePlayerScrolls) {
@@ -232,7 +232,7 @@ TEST_F(CarnivalTest, ShowsTheStateOfEachOrder) {
     Json orders = Json::list();
     for (int status : {1, 4, 5})
         orders.push({{"id", status}, {"status", status}, {"is_edit", 1}, {"tradeName", "好物"}});
-    house.runOnServer([&](LocalServer& server) {
+    app.runOnServer([&](LocalServer& server) {
         server.script("carnival_exchangeList", {.action = ServerScript::Action::reply, .body = ok({{"list", orders}})});
     });
     open(6);
@@ -244,7 +244,7 @@ TEST_F(CarnivalTest, ShowsTheStateOfEachOrder) {
 TEST_F(CarnivalTest, LoadsTheCoinsAgainAfterALostReply) {
     setCoins(200);
     open(3);
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("carnival_orderExchange", {.action = ServerScript::Action::fail, .times = 1});
     });
     setCoins(130);  // the server has charged 70 coins, but its reply is lost
@@ -336,7 +336,7 @@ TEST_F(CarnivalTest, PaysTheRankingWhenThePointsHaveEnded) {
 }
 
 // A player may log in weeks later, perhaps after a month in which he won no points.
-struct CarnivalMonths : AskedServer, testing::WithParamInterface<int> {};
+struct CarnivalMonths : ServerFixture, testing::WithParamInterface<int> {};
 INSTANTIATE_TEST_SUITE_P(Away, CarnivalMonths, testing::Values(17, 48));
 TEST_P(CarnivalMonths, AreAllPaidAtALaterLogin) {
     addScore(account(), "carnival", 1'000'000, now);
@@ -346,7 +346,7 @@ TEST_P(CarnivalMonths, AreAllPaidAtALaterLogin) {
     ask("userInfo", {{"afresh", true}});
     for (int coins : {5000, 10'000, 10'000}) {
         ask("userInfo");
-        EXPECT_EQ(has(TM::ID_HAPPYCOIN), coins);
+        EXPECT_EQ(itemCount(TM::ID_HAPPYCOIN), coins);
     }
 }
 
@@ -410,7 +410,7 @@ TEST_F(CarnivalTest, ShowsRewardRangesInAnyOrderAndPlacesWithoutPlayers) {
     const Json rewards = Json::list({Json{{"rank", Json::list({"4", "5"})}, {"carnivalCoin", 8}},
                                      Json{{"rank", Json::list({"6", "1000000000"})}, {"carnivalCoin", 5}},
                                      Json{{"rank", Json::list({2, 3})}, {"carnivalCoin", 30}}});
-    house.runOnServer([&](LocalServer& server) {
+    app.runOnServer([&](LocalServer& server) {
         server.script("carnival_reakPage", {.action = ServerScript::Action::reply,
                                             .body = ok({{"totalNum", 6},
                                                         {"curRank", 5},

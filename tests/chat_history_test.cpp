@@ -32,7 +32,7 @@ protected:
         Json message{{"chatId", channel}, {"bizId", 1},         {"msgId", "1001"},
                      {"time", kNow},      {"sendUser", sender}, {"content", content}};
         for (const auto& [key, value] : fields.members()) message.set(key, value);
-        tellChat(Messages::GetChatMsg, message);
+        sendFromChatServer(Messages::GetChatMsg, message);
     }
     static ChatHistory::Conversation& conversation(int channel, const std::string& id = ChatHistory::chatDefaultId) {
         return ChatHistory::chatContentData[{channel, id}];
@@ -59,19 +59,18 @@ TEST_F(Chat, SortsTheChannelsOfALogin) {
                           {"{}", {"area_1", "server_1_1", "family_0", "friend_0"}},
                           {"{}", {"area_1", "server_1_1", "family_0", "friend_0"}}};
     for (const Case& c : cases) {
-        house.sent();
-        tellChat(Messages::LoginInChat, Json::parse(c.ids));
+        app.sent();
+        sendFromChatServer(Messages::LoginInChat, Json::parse(c.ids));
         EXPECT_EQ(ChatHistory::chatId, c.expected);
         for (size_t i = 0; i < 4; ++i)
-            EXPECT_EQ(
-                house.takeSent("chat " + std::to_string(Messages::JoinChatChannel) + " *\"" + c.expected[i] + "\""),
-                i < 3)
+            EXPECT_EQ(app.takeSent("chat " + std::to_string(Messages::JoinChatChannel) + " *\"" + c.expected[i] + "\""),
+                      i < 3)
                 << c.ids << i;
     }
-    tellChat(Messages::JoinChatChannel, {{"chatId", "group_7"}, {"accid", "somebody"}});
+    sendFromChatServer(Messages::JoinChatChannel, {{"chatId", "group_7"}, {"accid", "somebody"}});
     EXPECT_EQ(ChatHistory::chatId[2], "family_0");
     for (const char* family : {"group_7", "group_8"}) {  // a family's messages aren't shown to the next one
-        tellChat(Messages::JoinChatChannel, {{"chatId", family}, {"accid", PD::user.accid}});
+        sendFromChatServer(Messages::JoinChatChannel, {{"chatId", family}, {"accid", PD::user.accid}});
         EXPECT_EQ(ChatHistory::chatId[2], family);
         EXPECT_EQ(conversationText(Group::Family), "");
         receive(family, playerRecord("7"), {"家人们"});
@@ -103,7 +102,8 @@ TEST_F(Chat, DropsRepeatedAndBlockedMessages) {
     EXPECT_EQ(conversationText(Group::Server), "历史");
     receive("server_1_1", playerRecord("7"), {"新的"});  // only messages from the history are compared
     for (int i = 0; i < 2; ++i)
-        tellChat(Messages::GetChatMsg, {{"chatId", "server_1_1"}, {"bizId", 0}, {"bizMsg", "提示"}, {"time", kNow}});
+        sendFromChatServer(Messages::GetChatMsg,
+                           {{"chatId", "server_1_1"}, {"bizId", 0}, {"bizMsg", "提示"}, {"time", kNow}});
     EXPECT_EQ(conversationText(Group::Server), "历史|新的|提示|提示");
 
     ChatHistory::addToBlackList("9");
@@ -143,9 +143,9 @@ TEST_F(Chat, AnUpdatedEnvelopeReplacesItsEntry) {
     EXPECT_EQ(conversationText(Group::Private, "7"), "mark|更新");
     EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "土豪");
     EXPECT_EQ(ChatHistory::getPlayerInfo("7").dressLv, 9);
-    EXPECT_EQ(sent()["link chat_rece"], 1);  // confirms that it has arrived
+    EXPECT_EQ(countSent()["link chat_rece"], 1);  // confirms that it has arrived
 
-    house.script("chat_package_list", {.body = Json::parse(R"({"code":0,"data":{"list":[
+    app.script("chat_package_list", {.body = Json::parse(R"({"code":0,"data":{"list":[
         {"bizId":1005,"content":["早","e2","{\"accid\":\"6\",\"nickname\":\"友\"}"]},
         {"bizId":1005,"content":["嘿","e4","{\"accid\":\"5\"}"]},{"bizId":1005,"content":["坏","e3","{"]}]}})")});
     ChatHistory::addToBlackList("5");
@@ -172,10 +172,10 @@ TEST_F(Chat, KeepsTheNewestCardOfAPlayer) {
     EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "d");
 
     std::string accid;  // without a name in the message, the game requests the player's card, once
-    house.runOnServer([&](LocalServer& server) { accid = server.account("100777")["accid"].text(); });
-    house.sent();  // the card without a name may have been requested, too
+    app.runOnServer([&](LocalServer& server) { accid = server.account("100777")["accid"].text(); });
+    app.sent();  // the card without a name may have been requested, too
     for (int i = 0; i < 2; ++i) receive("server_1_1", playerRecord(accid, {{"nickname", ""}}), {"嗨"});
-    EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
+    EXPECT_EQ(countSent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
     driver.wait(0.2);
     ASSERT_TRUE(ChatHistory::knowsPlayer(accid));
     EXPECT_FALSE(ChatHistory::getPlayerInfo(accid).nickname.empty());
@@ -185,7 +185,7 @@ TEST_F(Chat, KeepsTheNewestCardOfAPlayer) {
 TEST_F(Chat, RetriesToLoadTheTitles) {
     int loaded = 0;
     auto load = [&](int failures) {
-        house.script("chat_appellation_list", {.body = refused(500, "忙"), .times = failures});
+        app.script("chat_appellation_list", {.body = refused(500, "忙"), .times = failures});
         ChatHistory::reqChatAppellationList([&] { ++loaded; });
     };
     load(5);
@@ -198,12 +198,12 @@ TEST_F(Chat, RetriesToLoadTheTitles) {
     ++PD::loginNumber;
     driver.wait(2);
     EXPECT_EQ(loaded, 1);
-    EXPECT_EQ(sent()["link chat_appellation_list"], 6 + 6 + 1);
+    EXPECT_EQ(countSent()["link chat_appellation_list"], 6 + 6 + 1);
 }
 
 // A title without a picture can't be chosen. The chosen title is sent with each message.
 TEST_F(Chat, TheChosenTitleIsPartOfTheOwnCard) {
-    house.script(
+    app.script(
         "chat_appellation_list",
         {.body = ok({{"list", Json::list({{{"id", 48001}, {"owned", 1}, {"inuse", 0}},
                                           {{"id", 48002}, {"owned", 1}, {"inuse", 1}, {"friendNickName", "小七"}},
@@ -221,10 +221,10 @@ TEST_F(Chat, TheChosenTitleIsPartOfTheOwnCard) {
     EXPECT_EQ(updates, 1);
     ChatHistory::sendData(Group::Server, ChatHistory::chatDefaultId,
                           {.msgType = ChatHistory::chatMsgType::Text, .content = "看"});
-    EXPECT_TRUE(house.takeSent("chat " + std::to_string(Messages::SendChatMsg) + "*48001*"));
+    EXPECT_TRUE(app.takeSent("chat " + std::to_string(Messages::SendChatMsg) + "*48001*"));
 
     driver.wait(1);  // only the first of two changes within a second counts
-    house.script("chat_appellation_list", {.body = ok({{"list", Json::list({{{"id", 48001}, {"inuse", 0}}})}})});
+    app.script("chat_appellation_list", {.body = ok({{"list", Json::list({{{"id", 48001}, {"inuse", 0}}})}})});
     ChatHistory::reqChatAppellationList();  // no title is in use any more
     driver.wait(1);
     EXPECT_EQ(ChatHistory::getPlayerInfo(PD::user.accid).chatTitleData.id, ChatTitle().id);
@@ -232,13 +232,13 @@ TEST_F(Chat, TheChosenTitleIsPartOfTheOwnCard) {
 
 // The player has a name at once, and the real card is requested once.
 TEST_F(Chat, LoadsTheCardOfAnUnknownPlayer) {
-    house.runOnServer([](LocalServer& server) { server.account("100778"); });
-    house.sent();
+    app.runOnServer([](LocalServer& server) { server.account("100778"); });
+    app.sent();
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(ChatHistory::getPlayerInfo("100778").nickname.empty());
     EXPECT_FALSE(ChatHistory::knowsPlayer("100778"));
     driver.wait(0.5);
     EXPECT_TRUE(ChatHistory::knowsPlayer("100778"));
-    EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
+    EXPECT_EQ(countSent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
 }
 
 TEST_F(Chat, OnlineFriendsComeFirst) {
@@ -247,7 +247,7 @@ TEST_F(Chat, OnlineFriendsComeFirst) {
     Events::listen(MainScene::root(), TM::UPDATE_CHAT_PRIVATE_LIST,
                    [&](const Event& event) { updates += event.value["skipPos"].flag(); });
     const Json states = Json::list({{{"accid", "11"}, {"online", "1"}}, {{"accid", "12"}, {"online", "0"}}});
-    for (int i = 0; i < 2; ++i) tellChat(Messages::OnlineStatus, states);
+    for (int i = 0; i < 2; ++i) sendFromChatServer(Messages::OnlineStatus, states);
     EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("11", "13", "12"));
     EXPECT_EQ(updates, 1);
 }
@@ -327,7 +327,7 @@ TEST_F(ChatStorage, AnOpenedEnvelopeStaysOpened) {
 }
 
 TEST(ChatPages, AreFilledAndReadBackwards) {
-    OwnFolder disk;
+    WritableTempFolder disk;
     const std::string folder = disk.path + "7/";
     auto add = [&](ChatPages& pages, int first, int count) {
         for (int i = first; i < first + count; ++i)
@@ -362,7 +362,7 @@ TEST(ChatPages, AreFilledAndReadBackwards) {
 
 TEST(ChatPages, EachKindOfEntryIsRestored) {
     using Type = ChatHistory::chatMsgType;
-    OwnFolder disk;
+    WritableTempFolder disk;
     const std::string folder = disk.path + "7/";
     const std::vector<ChatEntry> entries{
         {.msgType = Type::Time, .time = 1},

@@ -24,7 +24,7 @@
 #include "src/screens/chat/MessageRows.h"
 #include "src/screens/chat/RedEnvelopes.h"
 #include "tests/logged_in.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 using testing::HasSubstr;
 
@@ -38,9 +38,9 @@ const std::string kBugle = std::to_string(ItemId::bugle);
 class ChatWindow : public LoggedIn {
 protected:
     ChatWindow() {
-        house.runOnServer([this](LocalServer& server) {
-            friendsGame = std::make_unique<Visitor>(server, Channel::game);
-            friendsChat = std::make_unique<Visitor>(server, Channel::chat);
+        app.runOnServer([this](LocalServer& server) {
+            friendsGame = std::make_unique<TestClient>(server, Channel::game);
+            friendsChat = std::make_unique<TestClient>(server, Channel::chat);
         });
         friendsGame->logIn("friend");
         friendsChat->logIn("friend", {}, Messages::LoginInChat);
@@ -48,7 +48,7 @@ protected:
     }
     void sendFromFriend(const std::string& channel, const std::string& text) {
         // The server accepts a broadcast only if it was paid for.
-        house.runOnServer([&](LocalServer& server) { server.account("friend").ensure("shouts").set("paid", 1); });
+        app.runOnServer([&](LocalServer& server) { server.account("friend").ensure("shouts").set("paid", 1); });
         friendsChat->send(Messages::SendChatMsg, {{"chatId", channel},
                                                   {"msgId", std::to_string(Type::Text)},
                                                   {"receiveUser", {{"accid", PD::user.accid}}},
@@ -57,7 +57,7 @@ protected:
     }
     std::string receivedByFriend() const {
         std::string texts;
-        for (const auto& [id, body] : friendsChat->heard)
+        for (const auto& [id, body] : friendsChat->messages)
             if (id == Messages::GetChatMsg && body["sendUser"]["accid"].text() == PD::user.accid)
                 texts += body["content"][0].text() + "|";
         return texts;
@@ -69,7 +69,7 @@ protected:
     }
     std::string play(const std::string& line) { return driver.play(line, out); }
     std::string chatText() { return driver.text("ChatPanel"); }
-    std::unique_ptr<Visitor> friendsGame, friendsChat;  // the connections of another player, "friend"
+    std::unique_ptr<TestClient> friendsGame, friendsChat;  // the connections of another player, "friend"
 };
 
 TEST_F(ChatWindow, PlayersChatOnSharedChannels) {
@@ -82,20 +82,21 @@ TEST_F(ChatWindow, PlayersChatOnSharedChannels) {
                                               {"content", Json::list({"假红包", "e9", "{}"})}});
     driver.wait(0.2);
     EXPECT_THAT(chatText(), testing::Not(HasSubstr("假红包")));
-    tellChat(Messages::GetChatMsg,
-             {{"bizId", 1},
-              {"chatId", "server_1_1"},
-              {"msgId", std::to_string(Type::Family_Invite)},
-              {"time", Clock::seconds()},
-              {"content", Json::list({"西瓜之家", "快来<font color='#ff0000'>一起玩</font>", "{}"})},
-              {"sendUser", {{"accid", "stranger"}, {"nickname", "族长"}}}});
+    sendFromChatServer(Messages::GetChatMsg,
+                       {{"bizId", 1},
+                        {"chatId", "server_1_1"},
+                        {"msgId", std::to_string(Type::Family_Invite)},
+                        {"time", Clock::seconds()},
+                        {"content", Json::list({"西瓜之家", "快来<font color='#ff0000'>一起玩</font>", "{}"})},
+                        {"sendUser", {{"accid", "stranger"}, {"nickname", "族长"}}}});
     EXPECT_THAT(chatText(), testing::AllOf(HasSubstr("西瓜之家"), HasSubstr("快来"), HasSubstr("一起玩")));
     EXPECT_EQ(play("tap FamilyInviteWidget/card"), "");
     driver.wait(0.5);
     ASSERT_TRUE(driver.shown("ApplyFamilyPanel"));
     driver.node("ApplyFamilyPanel")->remove();
-    tellChat(Messages::GetChatMsg,
-             {{"bizId", 0}, {"chatId", "server_1_1"}, {"bizMsg", "服务器即将维护"}, {"time", Clock::seconds()}});
+    sendFromChatServer(
+        Messages::GetChatMsg,
+        {{"bizId", 0}, {"chatId", "server_1_1"}, {"bizMsg", "服务器即将维护"}, {"time", Clock::seconds()}});
     EXPECT_THAT(chatText(), HasSubstr("服务器即将维护"));
     writeMessage("我在");
     EXPECT_EQ(receivedByFriend(), "我在|");
@@ -123,7 +124,7 @@ TEST_F(ChatWindow, PlayersChatOnSharedChannels) {
 // The return key sends line after line, also before the server has said whether the friend can chat. A line that can't
 // be sent stays in the field. If the field is empty, the key ends the typing.
 TEST_F(ChatWindow, ReturnKeySendsALineAndKeepsTheField) {
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("get_user_version", {ServerScript::Action::delay, {}, 1, 1});
     });
     AM::chatWith(ChatHistory::getPlayerInfo("friend"));
@@ -137,20 +138,20 @@ TEST_F(ChatWindow, ReturnKeySendsALineAndKeepsTheField) {
     driver.wait(0.5);
     EXPECT_EQ(receivedByFriend(), "第一句|第二句|");
     EXPECT_EQ(play("key return"), "");
-    EXPECT_FALSE(TextField::active());
+    EXPECT_FALSE(TextField::focused());
 
     ChatHistory::addToBlackList("friend");
     EXPECT_EQ(play("type TextField_chat 听不到"), "");
     EXPECT_EQ(play("key return"), "");
-    ASSERT_TRUE(TextField::active());
-    EXPECT_EQ(TextField::active()->text(), "听不到");
+    ASSERT_TRUE(TextField::focused());
+    EXPECT_EQ(TextField::focused()->text(), "听不到");
 
     EXPECT_EQ(play("tap tab_2"), "");
     EXPECT_EQ(play("type TextField_chat 大家好"), "");
     EXPECT_EQ(play("key return"), "");
     Input::text("太快");
     EXPECT_EQ(play("key return"), "");
-    EXPECT_EQ(TextField::active()->text(), "太快");
+    EXPECT_EQ(TextField::focused()->text(), "太快");
     EXPECT_EQ(receivedByFriend(), "第一句|第二句|大家好|");
 }
 
@@ -252,7 +253,7 @@ TEST_F(ChatWindow, ShowsMalformedMessagesSafely) {
     for (const char* channel : {"server_1_1", "friend_0", "area_1"})
         for (const auto& testCase : cases) {
             SCOPED_TRACE(std::to_string(testCase.type) + testCase.name.substr(0, 30));
-            tellChat(
+            sendFromChatServer(
                 Messages::GetChatMsg,
                 {{"bizId", 1},
                  {"chatId", channel},
@@ -262,10 +263,10 @@ TEST_F(ChatWindow, ShowsMalformedMessagesSafely) {
                  {"sendUser", {{"accid", "stranger"}, {"nickname", testCase.name}, {"groupName", testCase.extras}}}});
         }
     for (const char* accid : {"../..", "a/b", "c:d", "..", ""})
-        tellChat(Messages::GetChatMsg, {{"bizId", 1},
-                                        {"chatId", "friend_0"},
-                                        {"content", Json::list({"x"})},
-                                        {"sendUser", {{"accid", accid}, {"nickname", "x"}}}});
+        sendFromChatServer(Messages::GetChatMsg, {{"bizId", 1},
+                                                  {"chatId", "friend_0"},
+                                                  {"content", Json::list({"x"})},
+                                                  {"sendUser", {{"accid", accid}, {"nickname", "x"}}}});
     for (int tab : {Group::Server, Group::Notice, Group::Private}) {
         EXPECT_EQ(play("tap tab_" + std::to_string(tab)), "");
         driver.wait(0.3);
@@ -297,7 +298,7 @@ TEST_F(ChatWindow, KeepsATextThatCannotBeSent) {
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("装扮等级达到99级"));
     ChatHistory::massDressUpLv = requiredLevel;
     EXPECT_EQ(play("expect no TipPanel"), "");
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.disconnectAll(Channel::chat);
         server.script("#" + std::to_string(Messages::LoginInChat), {ServerScript::Action::drop, {}, 0, 1});
     });
@@ -313,7 +314,7 @@ TEST_F(ChatWindow, UnsentFaceStartsNoCountdown) {
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);
     EXPECT_EQ(play("tap emojiBtn"), "");
-    drop(Channel::chat);
+    disconnect(Channel::chat);
     driver.wait(0.1);
     EXPECT_EQ(play("tap commonScroll/cell_0"), "");
     EXPECT_EQ(ChatHistory::sendChatDJSTime, 0);
@@ -391,31 +392,31 @@ TEST_F(ChatWindow, LoadsTheOnlineStatesOfAllPartners) {
 TEST_F(ChatWindow, LoadsTheOtherProfilesAfterAFailure) {
     for (int i = 0; i < 10; ++i) ChatHistory::privateChatList.push_back("partner" + std::to_string(i));
     ChatHistory::privateChatList.push_back("friend");
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("get_user_info", {ServerScript::Action::fail, {}, 0, 1});
     });
     AM::openChatPanel(Group::Private);
     driver.wait(5);
-    EXPECT_TRUE(house.takeSent("link get_user_info*friend"));
+    EXPECT_TRUE(app.takeSent("link get_user_info*friend"));
 }
 
 TEST_F(ChatWindow, NewPartnerCanBeAnsweredAtOnce) {
     AM::openChatPanel(Group::Private);
     driver.wait(0.5);
     const std::string onlineRequest = "chat " + std::to_string(Messages::OnlineStatus);
-    house.sent();
+    app.sent();
     sendFromFriend("friend_0", "我是新来的");
-    EXPECT_EQ(sent()[onlineRequest], 1);
+    EXPECT_EQ(countSent()[onlineRequest], 1);
     EXPECT_EQ(play("tap cell_0"), "");
     writeMessage("你好呀");
     EXPECT_EQ(receivedByFriend(), "你好呀|");
     sendFromFriend("friend_0", "一起玩吗");
-    EXPECT_EQ(sent()[onlineRequest], 0);
+    EXPECT_EQ(countSent()[onlineRequest], 0);
     ChatHistory::updateOnlineState("friend", false);  // as if the friend had gone offline
     writeMessage("欢迎");
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("对方不在线"));
     sendFromFriend("friend_0", "我又来了");
-    EXPECT_EQ(sent()[onlineRequest], 1);
+    EXPECT_EQ(countSent()[onlineRequest], 1);
     writeMessage("回来");
     EXPECT_EQ(receivedByFriend(), "你好呀|欢迎回来|");
 }
@@ -497,13 +498,13 @@ TEST_F(ChatWindow, TapOutsideClosesTheChatUnlessThePlayerIsTyping) {
 TEST_F(ChatWindow, OnlyOwnedExpressionsAndBubblesCanBeUsed) {
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);
-    house.sent();
+    app.sent();
     EXPECT_EQ(play("tap emojiBtn"), "");
     driver.wait(0.5);
     EXPECT_EQ(play("tap btn_ts"), "");
     driver.wait(0.5);
     EXPECT_EQ(play("tap specialScroll/cell_5"), "");
-    EXPECT_EQ(sent()[kSentMessage], 0);
+    EXPECT_EQ(countSent()[kSentMessage], 0);
     EXPECT_EQ(play("tap KillSkinGet/btn_close"), "");
     EXPECT_EQ(play("tap specialScroll/cell_0"), "");
     driver.wait(0.5);
@@ -522,7 +523,7 @@ TEST_F(ChatWindow, OnlyOwnedExpressionsAndBubblesCanBeUsed) {
     EXPECT_EQ(play("tap Bubble/btn_close"), "");
     writeMessage("看我的气泡");
     int64_t receivedBubble = 0;
-    for (const auto& [id, body] : friendsChat->heard)
+    for (const auto& [id, body] : friendsChat->messages)
         if (body["content"][0].text() == "看我的气泡") receivedBubble = body["sendUser"]["talkboxId"].integer();
     EXPECT_EQ(receivedBubble, 47001);
     int64_t code = 0;
@@ -546,8 +547,8 @@ TEST_F(ChatWindow, NewFamilyMemberIsGreetedOnce) {
     const double heightBefore = MessageRows::heightOf(newMember);
     EXPECT_EQ(play("tap heart"), "");
     driver.wait(0.5);
-    EXPECT_TRUE(house.takeSent("dot 1630035 click 2"));
-    EXPECT_TRUE(house.takeSent(kSentMessage + "*\"107\"*"));
+    EXPECT_TRUE(app.takeSent("dot 1630035 click 2"));
+    EXPECT_TRUE(app.takeSent(kSentMessage + "*\"107\"*"));
     EXPECT_FALSE(driver.shown("greetings"));
     EXPECT_LT(MessageRows::heightOf(newMember), heightBefore);
     EXPECT_TRUE(ChatHistory::checkFamilySayHello(5000));
@@ -559,10 +560,10 @@ TEST_F(ChatWindow, FamilyChatContinuesAfterReconnecting) {
     driver.wait(1);
     const std::string familyId = PD::getOwnFamilyId();
     friendsGame->send(Messages::FAMILY_JOIN, {{"familyIndex", familyId}});
-    drop(Channel::chat);
+    disconnect(Channel::chat);
     driver.wait(0.1);
-    ASSERT_TRUE(driver.waitUntil([this] { return connected(); }));
-    house.runOnServer([this](LocalServer& server) { friendsChat = std::make_unique<Visitor>(server, Channel::chat); });
+    ASSERT_TRUE(driver.waitUntil([this] { return isConnected(); }));
+    app.runOnServer([this](LocalServer& server) { friendsChat = std::make_unique<TestClient>(server, Channel::chat); });
     friendsChat->logIn("friend", {}, Messages::LoginInChat);  // the friend was disconnected, too
     AM::openChatPanel(Group::Family);
     driver.wait(0.5);
@@ -577,7 +578,7 @@ TEST_F(ChatWindow, FamilyChatContinuesAfterReconnecting) {
     playAll({"type TextField_chat 只给家里"});
     Events::dispatch(FM::FAMILY_OUT);  // the player has left the family, and the draft isn't for anybody else
     playAll({"wait for tab_2/on", "expect no tab_3/on"});
-    EXPECT_FALSE(TextField::active());
+    EXPECT_FALSE(TextField::focused());
     EXPECT_EQ(driver.text("ChatPanel/TextField_chat"), "");
 }
 
@@ -587,11 +588,11 @@ TEST_F(ChatWindow, NewMemberIsGuidedToGreetTheFamily) {
     Storage::setFlag("familyGuide_4_" + accid, false);  // the previous step of the guide is done
     AM::openChatPanel(Group::Family);
     driver.wait(2);
-    house.sent();
+    app.sent();
     EXPECT_THAT(driver.text("GameGuidePanel"), HasSubstr("打个招呼"));
     EXPECT_EQ(play("tap GameGuidePanel/Image_hello"), "");
     driver.wait(1);
-    EXPECT_EQ(sent()[kSentMessage], 1);
+    EXPECT_EQ(countSent()[kSentMessage], 1);
     EXPECT_FALSE(FM::Model::hasFirstJoinRewards());
     EXPECT_FALSE(driver.shown("Node_family_guide"));
 }
@@ -620,7 +621,7 @@ TEST_F(ChatWindow, LongBroadcastScrollsUpInTheHall) {
 // A title needs a friend with the right relation, and shows the friend's name.
 TEST_F(ChatWindow, TitleShowsTheFriendsName) {
     constexpr int kCloseFriends = 48001, kPartners = 48002;
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.shared("relations")
             .ensure("pairs")
             .set("pair", {{"one", PD::user.accid}, {"other", "friend"}, {"kind", 3}});
@@ -677,12 +678,12 @@ TEST_F(ChatMoney, BroadcastCostsOneBugleButNothingWhileDisconnected) {
 
     PD::setBugle(1);
     ChatHistory::chatId.clear();
-    house.sent();
+    app.sent();
     EXPECT_EQ(play("tap broadcastBtn"), "");
     EXPECT_EQ(play("type TextField_mes 还在吗"), "");
     EXPECT_EQ(play("tap SendBroadcast/sendBtn"), "");
     driver.wait(0.5);
-    EXPECT_EQ(sent()["link consume_prop"], 0);
+    EXPECT_EQ(countSent()["link consume_prop"], 0);
     EXPECT_EQ(PD::packet.bugle, 1);
     EXPECT_THAT(driver.text("SendBroadcast"), HasSubstr("还在吗"));
 }
@@ -716,7 +717,7 @@ protected:
     }
     std::string broadcastsBy(const std::string& accid) {
         std::string texts;
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             for (const Json& message : server.sharedRecord("chat area_1"))
                 if (message["sendUser"]["accid"] == accid) texts += message["content"][0].text() + "|";
         });
@@ -747,21 +748,21 @@ TEST_F(PaidBroadcast, IsSentOnceWhenTheConnectionBreaks) {
     std::string expected;
     for (const auto& testCase : cases) {
         SCOPED_TRACE(testCase.text);
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             server.script("consume_prop", {ServerScript::Action::delay, {}, testCase.replySeconds, 1});
             if (testCase.isLost)
                 server.script("#" + std::to_string(Messages::SendChatMsg), {ServerScript::Action::drop, {}, 0, 1});
         });
-        house.sent();
+        app.sent();
         broadcast(testCase.text);
         if (testCase.closesWindow) MainScene::root()->find("SendBroadcast")->remove();
         for (double seconds : testCase.breaks) {
             driver.wait(seconds);
-            drop(Channel::chat);
+            disconnect(Channel::chat);
         }
         driver.wait(40);
         EXPECT_EQ(broadcastsBy(PD::user.accid), expected += testCase.text + std::string("|"));
-        EXPECT_EQ(sent()[kSentMessage], testCase.sent);
+        EXPECT_EQ(countSent()[kSentMessage], testCase.sent);
         EXPECT_FALSE(driver.shown("SendBroadcast"));
         EXPECT_EQ(PD::packet.bugle, serverValue("bag." + kBugle));
     }
@@ -775,12 +776,12 @@ TEST_F(PaidBroadcast, WaitsForThePlayersNextLogin) {
         SCOPED_TRACE(replySeconds);
         EXPECT_EQ(play("delay consume_prop " + std::string(replySeconds)), "");
         broadcast(replySeconds);
-        drop(Channel::chat);
+        disconnect(Channel::chat);
         driver.wait(1.5);
         const Json otherPlayer{{"ttaccid", "200003"}, {"accid", "200003"}, {"login_token", "token-200003"}};
         Json phone = Json::parse(phoneParameters);
         for (const auto& [name, value] : otherPlayer.members()) phone.set(name, value);
-        house.script("checkIsRelease", {.action = ServerScript::Action::reply, .body = phone});
+        app.script("checkIsRelease", {.action = ServerScript::Action::reply, .body = phone});
         logIn();
         ASSERT_EQ(PD::user.accid, "200003");
         const double bugles = PD::packet.bugle;
@@ -788,7 +789,7 @@ TEST_F(PaidBroadcast, WaitsForThePlayersNextLogin) {
         EXPECT_EQ(PD::packet.bugle, bugles);
         EXPECT_EQ(broadcastsBy("200003"), "");
         EXPECT_EQ(broadcastsBy(accid), expected);
-        house.clearScripts();
+        app.clearScripts();
         logIn();
         ASSERT_EQ(PD::user.accid, accid);
         EXPECT_EQ(broadcastsBy(accid), expected += replySeconds + std::string("|"));
@@ -800,21 +801,21 @@ TEST_F(PaidBroadcast, WaitsForThePlayersNextLogin) {
 
 TEST_F(PaidBroadcast, IsNotRepeatedIfTheServerHasIt) {
     PD::setServerTime((Clock::seconds() + 1) * 1000);
-    house.sent();
+    app.sent();
     broadcast("大家好");
     driver.wait(1);
-    drop(Channel::chat);
+    disconnect(Channel::chat);
     driver.wait(30);
-    EXPECT_EQ(sent()[kSentMessage], 1);
+    EXPECT_EQ(countSent()[kSentMessage], 1);
 
     broadcast("大家晚安");
     driver.wait(7);
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("#" + std::to_string(Messages::JoinChatChannel), {ServerScript::Action::delay, {}, 4, 1});
     });
     logIn();
     driver.wait(30);
-    EXPECT_EQ(sent()[kSentMessage], 1);
+    EXPECT_EQ(countSent()[kSentMessage], 1);
 }
 
 TEST_F(ChatMoney, EnvelopeShareIsCreditedOnce) {
@@ -844,7 +845,7 @@ TEST_F(ChatMoney, PaidEnvelopeIsSentOnce) {
     const std::string accid = PD::user.accid;
     auto envelopesAtServer = [&] {
         int count = 0;
-        house.runOnServer([&](LocalServer& server) { count = int(server.readAccount(accid)["envelopesSent"].size()); });
+        app.runOnServer([&](LocalServer& server) { count = int(server.readAccount(accid)["envelopesSent"].size()); });
         return count;
     };
     struct {
@@ -857,7 +858,7 @@ TEST_F(ChatMoney, PaidEnvelopeIsSentOnce) {
                  {"closed before the answer", false, false, true, 1}};
     int sent = 0;
     // The first payment brings a VIP level with a free envelope. This marks it as used.
-    house.runOnServer([&](LocalServer& server) {
+    app.runOnServer([&](LocalServer& server) {
         server.account(accid).set("vipEnvelopes", {{"day", gameDay(server.now())}, {"num", 1}});
     });
     for (const auto& testCase : cases) {
@@ -868,9 +869,9 @@ TEST_F(ChatMoney, PaidEnvelopeIsSentOnce) {
         driver.wait(0.5);
         EXPECT_EQ(play("type SendRedEnvelope/shares 5"), "");
         const double diamonds = PD::user.diamond, paid = serverValue("recharge.total");
-        if (testCase.refused) house.phone().script("pay", {.behavior = PhoneScript::Behavior::refuse, .times = 1});
+        if (testCase.refused) app.phone().script("pay", {.behavior = PhoneScript::Behavior::refuse, .times = 1});
         if (testCase.replyIsLost)
-            house.runOnServer([](LocalServer& server) {
+            app.runOnServer([](LocalServer& server) {
                 server.script("pay", {ServerScript::Action::delay, {}, 60, 1});
             });
         EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");
@@ -933,11 +934,11 @@ TEST_F(ChatMoney, OneEnvelopeADayIsFree) {
     driver.wait(0.5);
     EXPECT_THAT(driver.text("SendRedEnvelope"), HasSubstr("今日剩余"));
     EXPECT_EQ(driver.text("SendRedEnvelope/free/left"), "1");
-    house.sent();
+    app.sent();
     EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");  // the field initially has the minimum number of shares
     driver.tap("SendRedEnvelope/sendBtn");
     driver.wait(1);
-    EXPECT_EQ(sent()["link vvip_red_package"], 1);
+    EXPECT_EQ(countSent()["link vvip_red_package"], 1);
     EXPECT_FALSE(driver.shown("SendRedEnvelope"));
     EXPECT_EQ(PD::getVIPRedPacketConfig().redPackageNum, 1);
     EXPECT_EQ(ownEnvelopes(), 1);

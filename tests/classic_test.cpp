@@ -297,7 +297,7 @@ protected:
     void passWithoutReply(ServerScript::Action failure) {
         openClassic();
         startRun(1);
-        house.script("classic_stage_reward", {.action = failure});
+        app.script("classic_stage_reward", {.action = failure});
         steer("FourSuccessPanel");
         driver.wait(20);
         EXPECT_FALSE(classicRecord()["stages"]["1"]["passed"].flag());
@@ -314,7 +314,7 @@ protected:
         EXPECT_EQ(play("expect sums"), "");
     }
     int64_t diamondsOnServer() { return account()["wallet"]["diamonds"].integer(); }
-    int sentTimes(const std::string& link) { return sent()["link " + link]; }
+    int sentTimes(const std::string& link) { return countSent()["link " + link]; }
     Json request(const std::string& link, const Json& params) {
         Json answer;
         Machine::requestMsg(link, params, [&](const Reply& reply) { answer = reply.json; });
@@ -402,7 +402,7 @@ TEST_F(Classic, ShowsTheScoreTogetherWithItsGoal) {
     FourPlayer::stage.passCondition = 30;
     FourPlayer::reviveInfo.total = 5;
     for (const char* link : {"classic_fail", "classic_settle"})
-        house.script(link, {.body = ok({{"first", {{"score", 90}}}, {"info", {{"score", 44}, {"rank", 6}}}})});
+        app.script(link, {.body = ok({{"first", {{"score", 90}}}, {"info", {{"score", 44}, {"rank", 6}}}})});
     for (const auto& [panel, text] : {std::pair("FourFuhuoPanel", "* 再得 18 分就过关 *复活 3 次*60 *"),
                                       {"FourFailPanel", "第3关 * 得分 12 过关要 30 分 *"},
                                       {"FourJxtzPanel", "* 12 *n1 90 *n6 44 *"},
@@ -419,7 +419,7 @@ TEST_F(Classic, ShowsTheScoreTogetherWithItsGoal) {
     for (const auto& [descInfo, text] : {std::pair(R"({"type":2,"score":4})", "还差4分即可进入排行榜*"),
                                          {R"({"type":3,"score":5,"before":2})", "还差5分即可超越挑战榜第2名*"},
                                          {R"({"type":4})", "你创造了历史*"}}) {
-        house.script("classic_revive_info", {.body = ok({{"descInfo", Json::parse(descInfo)}})});
+        app.script("classic_revive_info", {.body = ok({{"descInfo", Json::parse(descInfo)}})});
         playAll({"open FourFuhuoPanel", "wait 0.5"});
         EXPECT_EQ(play(std::string("expect text FourFuhuoPanel/place ") + text), "");
         MainScene::root()->find("FourFuhuoPanel")->remove();
@@ -434,7 +434,7 @@ TEST_F(Classic, ShowsTheAvatarsOfTheBestPlayers) {
          {"", "open FourRankPanel {\"stage\": 1}", "open BarrierRankPanel", "open FourLayerPanel {\"stage\": 1}"}) {
         if (*command) playAll({command});
         driver.wait(1);
-        const std::string shown = looks(Panels::layer());
+        const std::string shown = picturesIn(Panels::layer());
         EXPECT_THAT(shown, testing::HasSubstr("avatar ")) << command;
         EXPECT_THAT(shown, testing::Not(testing::HasSubstr("hall/head_yuan"))) << command;
     }
@@ -449,7 +449,7 @@ TEST_F(Classic, OffersDiamondsOrStaminaIfThePlayerHasTooLittle) {
         SCOPED_TRACE(panel);
         EXPECT_EQ(play(std::string("open ") + panel), "");
         driver.wait(1);
-        sent();
+        countSent();
         tap(std::string(panel) + "/" + button);
         EXPECT_TRUE(driver.waitFor("ShopPanel"));
         for (const char* link : {"classic_revive", "classic_buy_power", "classic_buy"}) EXPECT_EQ(sentTimes(link), 0);
@@ -474,10 +474,10 @@ TEST_F(Classic, ReportsTheScoreWhenTheGameIsClosed) {
     die();
     driver.wait(60);  // the server doesn't believe such a score sooner
     FourPlayer::run.score = 25;
-    house.engine().quit();
-    house.engine().run();
+    app.engine().quit();
+    app.engine().run();
     Loop::enterForeground();
-    house.engine().tick(60);
+    app.engine().tick(60);
     EXPECT_EQ(classicRecord()["stages"]["1"]["best"], 25);
 }
 

@@ -23,17 +23,17 @@ TEST_F(Connections, ReconnectAfterALossAtAnyMoment) {
     // Each round breaks the connection one tick later: while connecting, connected, logging in, and logged in.
     for (int ticks = 0; ticks < 12; ++ticks) {
         for (Channel channel : {Channel::game, Channel::chat}) {
-            drop(channel);
+            disconnect(channel);
             driver.wait(2.0 + double(ticks) / Clock::kTicksPerSecond);
-            drop(channel);
+            disconnect(channel);
             driver.wait(8);
             if (driver.shown(kNetworkDialog)) {
                 EXPECT_TRUE(driver.tap(kNetworkDialog));
                 driver.wait(3);
             }
-            EXPECT_TRUE(connected()) << ticks;
-            EXPECT_FALSE(overlay()) << ticks;
-            EXPECT_EQ(house.state(), "hall");
+            EXPECT_TRUE(isConnected()) << ticks;
+            EXPECT_FALSE(hasLoadingOverlay()) << ticks;
+            EXPECT_EQ(app.state(), "hall");
         }
     }
 }
@@ -42,47 +42,47 @@ TEST_F(Connections, ReconnectAfterALossAtAnyMoment) {
 TEST_F(Connections, LossesShowNoToast) {
     EXPECT_EQ(play("fail log_match"), "");
     for (int i = 0; i < 2; ++i) {
-        drop(Channel::game);
+        disconnect(Channel::game);
         for (int j = 0; j < 8; ++j) {
             driver.wait(0.5);
             EXPECT_FALSE(driver.shown("TipPanel"));
         }
     }
-    EXPECT_TRUE(house.takeSent("log_match"));
+    EXPECT_TRUE(app.takeSent("log_match"));
 }
 
 // In a match against the computer, the server of an earlier match with other players isn't connected again.
 TEST_F(Connections, NetworkChangeReconnectsGameAndChat) {
     PM.serverPortFight = PM.serverPort;
     MainScene::status = MainScene::fight;
-    house.sent();
+    app.sent();
     EXPECT_EQ(play("push networkChange {}"), "");
     driver.wait(2);
-    const auto counts = sent();
+    const auto counts = countSent();
     MainScene::status = MainScene::hall;
     for (const auto& [connect, times] : {std::pair{NativeCommand::connectSocket, 1},
                                          {NativeCommand::connectChatSocket, 1},
                                          {NativeCommand::connectFightSocket, 0}})
         EXPECT_EQ(counts.contains(command(connect)) ? counts.at(command(connect)) : 0, times) << connect;
-    EXPECT_TRUE(connected());
+    EXPECT_TRUE(isConnected());
 }
 
 TEST_F(Connections, EveryThirdLossAsksThePlayer) {
     for (bool isAsked : {false, false, true, false, false, true}) {
         LoadMg::showLoad();  // as for a request on its way: the overlay must not cover the dialog
-        drop(Channel::game);
+        disconnect(Channel::game);
         driver.wait(1.9);
         EXPECT_FALSE(driver.shown(kNetworkDialog));
         driver.wait(0.5);
         EXPECT_EQ(driver.shown(kNetworkDialog), isAsked);
         if (isAsked) {
             EXPECT_FALSE(SocketClient::checkSocket());
-            EXPECT_FALSE(overlay());
+            EXPECT_FALSE(hasLoadingOverlay());
             EXPECT_TRUE(driver.tap(kNetworkDialog));
         }
         driver.wait(1);
-        EXPECT_TRUE(connected());
-        EXPECT_FALSE(overlay());
+        EXPECT_TRUE(isConnected());
+        EXPECT_FALSE(hasLoadingOverlay());
     }
 }
 
@@ -90,10 +90,10 @@ TEST_F(Connections, ScreensCanSuppressTheNetworkDialog) {
     for (bool* suppresses : {&PM.forceNoShowNet, &PM.forceNoShowResetNet}) {
         *suppresses = true;
         for (int loss = 0; loss < 4; ++loss) {
-            drop(Channel::game);
-            EXPECT_EQ(driver.waitUntil([&] { return overlay(); }, 2.5), suppresses != &PM.forceNoShowNet);
+            disconnect(Channel::game);
+            EXPECT_EQ(driver.waitUntil([&] { return hasLoadingOverlay(); }, 2.5), suppresses != &PM.forceNoShowNet);
             driver.wait(1);
-            EXPECT_TRUE(connected());
+            EXPECT_TRUE(isConnected());
             EXPECT_FALSE(driver.shown(kNetworkDialog));
         }
         *suppresses = false;
@@ -102,8 +102,8 @@ TEST_F(Connections, ScreensCanSuppressTheNetworkDialog) {
 }
 
 TEST_F(Connections, DisconnectCancelsPlannedReconnects) {
-    drop(Channel::game);
-    drop(Channel::chat);
+    disconnect(Channel::game);
+    disconnect(Channel::chat);
     driver.wait(1);  // each would reconnect after another second
     SocketClient::disConnect();
     SocketChatClient::disConnect();
@@ -113,7 +113,7 @@ TEST_F(Connections, DisconnectCancelsPlannedReconnects) {
     SocketClient::connect();
     SocketChatClient::connect();
     driver.wait(1);
-    house.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::drop});
+    app.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::drop});
     driver.wait(5.5);  // the watchdog waits for the reply to a heartbeat
     SocketChatClient::disConnect();
     driver.wait(10);
@@ -126,14 +126,13 @@ TEST_F(Connections, ChatReconnectsIfAHeartbeatIsNotAnswered) {
         bool reconnects;
     };
     for (const auto& [replySeconds, reconnects] : {Case{3.8, false}, Case{4.2, true}}) {
-        house.sent();
-        house.script(scripted(Messages::ChatHeartbeat),
-                     {.action = ServerScript::Action::delay, .seconds = replySeconds});
+        app.sent();
+        app.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::delay, .seconds = replySeconds});
         driver.wait(10);
-        EXPECT_EQ(house.takeSent(command(NativeCommand::disChatConnect)), reconnects) << replySeconds;
-        house.clearScripts();
+        EXPECT_EQ(app.takeSent(command(NativeCommand::disChatConnect)), reconnects) << replySeconds;
+        app.clearScripts();
         driver.wait(6);
-        EXPECT_TRUE(connected());
+        EXPECT_TRUE(isConnected());
     }
 }
 
@@ -142,35 +141,35 @@ TEST_F(Connections, ReconnectIfTheLoginIsNotAnswered) {
          {std::tuple{Channel::game, Messages::LoginIn, gameMessage(Messages::HeartBeat)},
           {Channel::chat, Messages::LoginInChat, chatMessage(Messages::ChatHeartbeat)}}) {
         EXPECT_EQ(play("delay " + scripted(login) + " 9999"), "");
-        drop(channel);
+        disconnect(channel);
         driver.wait(5);
         EXPECT_EQ(play("clear"), "");
         driver.wait(20);
-        sent();
+        countSent();
         driver.wait(6);
-        EXPECT_EQ(sent()[heartbeat], 1) << login;
+        EXPECT_EQ(countSent()[heartbeat], 1) << login;
     }
 }
 
 TEST_F(Connections, ReconnectedChatIgnoresTheOldHeartbeat) {
-    house.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::drop});
-    ASSERT_TRUE(driver.waitUntil([&] { return house.takeSent(chatMessage(Messages::ChatHeartbeat)); }));
-    drop(Channel::chat);
-    house.clearScripts();
+    app.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::drop});
+    ASSERT_TRUE(driver.waitUntil([&] { return app.takeSent(chatMessage(Messages::ChatHeartbeat)); }));
+    disconnect(Channel::chat);
+    app.clearScripts();
     driver.wait(6);
-    EXPECT_EQ(sent()[command(NativeCommand::connectChatSocket)], 1);
+    EXPECT_EQ(countSent()[command(NativeCommand::connectChatSocket)], 1);
 }
 
 TEST_F(Connections, ConnectIsNotSentTwice) {
     SocketClient::connect();  // already connected
-    EXPECT_EQ(sent()[command(NativeCommand::connectSocket)], 0);
+    EXPECT_EQ(countSent()[command(NativeCommand::connectSocket)], 0);
     SocketClient::disConnect();
     SocketClient::connect();
     SocketClient::connect();
-    EXPECT_EQ(sent()[command(NativeCommand::connectSocket)], 1);
+    EXPECT_EQ(countSent()[command(NativeCommand::connectSocket)], 1);
     driver.wait(1);
-    EXPECT_TRUE(connected());
-    EXPECT_FALSE(overlay());
+    EXPECT_TRUE(isConnected());
+    EXPECT_FALSE(hasLoadingOverlay());
 }
 
 TEST_F(Connections, HeartbeatsRunWhileConnected) {
@@ -178,7 +177,7 @@ TEST_F(Connections, HeartbeatsRunWhileConnected) {
     WifiNode::create({.parent = MainScene::root(), .showTime = true});
     driver.wait(15.5);
     EXPECT_NE(driver.text("txtnode"), "5000ms");
-    auto counts = sent();
+    auto counts = countSent();
     EXPECT_EQ(counts[gameMessage(Messages::HeartBeat)], 3);
     EXPECT_EQ(counts[chatMessage(Messages::ChatHeartbeat)], 3);
     for (const std::string& connect :
@@ -187,16 +186,16 @@ TEST_F(Connections, HeartbeatsRunWhileConnected) {
     EXPECT_GT(PD::heart_delay_time, 0);
     SocketClient::disConnect();
     driver.wait(11);
-    EXPECT_EQ(sent()[gameMessage(Messages::HeartBeat)], 0);
+    EXPECT_EQ(countSent()[gameMessage(Messages::HeartBeat)], 0);
 }
 
 TEST_F(Connections, LoginSendsThePlayersParameters) {
     PD::setPublicParam(R"({"ttaccid":"100001","login_token":"mine","userinfo":{"a": "b c"},"refqid":"x \n y",
                            "isDebug":true,"list":[1,2],"ver":203})");
-    drop(Channel::game);
+    disconnect(Channel::game);
     driver.wait(3);
     std::string login;
-    for (const std::string& line : house.sent()) {
+    for (const std::string& line : app.sent()) {
         if (line.starts_with(gameMessage(Messages::LoginIn))) login = line.substr(line.find('{'));
     }
     const Json body = Json::parse(login);
@@ -217,31 +216,31 @@ TEST_F(Connections, LoginSendsThePlayersParameters) {
 TEST_F(Connections, EachReplyRemovesOneOverlay) {
     SocketClient::sendData({.key = Messages::CONF_SETTING});
     SocketClient::sendData({.key = Messages::RED_DOT_LIST});
-    EXPECT_TRUE(overlay());
-    house.script(scripted(Messages::RED_DOT_LIST), {.action = ServerScript::Action::delay, .seconds = 1});
+    EXPECT_TRUE(hasLoadingOverlay());
+    app.script(scripted(Messages::RED_DOT_LIST), {.action = ServerScript::Action::delay, .seconds = 1});
     SocketClient::sendData({.key = Messages::RED_DOT_LIST});
     driver.wait(0.5);
-    EXPECT_TRUE(overlay());
+    EXPECT_TRUE(hasLoadingOverlay());
     driver.wait(1);
-    EXPECT_FALSE(overlay());
+    EXPECT_FALSE(hasLoadingOverlay());
 
     // The overlay of an unanswered message ends, too, although the server answers others in the meantime.
-    house.script(scripted(Messages::CONF_SETTING), {.action = ServerScript::Action::drop, .times = 1});
+    app.script(scripted(Messages::CONF_SETTING), {.action = ServerScript::Action::drop, .times = 1});
     SocketClient::sendData({.key = Messages::CONF_SETTING});
     for (int i = 0; i < 3; ++i) {
         driver.wait(4);
         SocketClient::sendData({.key = Messages::RED_DOT_LIST});
-        EXPECT_TRUE(overlay());
+        EXPECT_TRUE(hasLoadingOverlay());
     }
     driver.wait(4);
-    EXPECT_FALSE(overlay());
+    EXPECT_FALSE(hasLoadingOverlay());
 
     LoadMg::showLoad();  // of another request
-    tell(Messages::RED_DOT_LIST, Json::object());
-    tell(Messages::HeartBeat, Json::object());
-    EXPECT_TRUE(overlay());
+    sendFromServer(Messages::RED_DOT_LIST, Json::object());
+    sendFromServer(Messages::HeartBeat, Json::object());
+    EXPECT_TRUE(hasLoadingOverlay());
     LoadMg::removeLoad();
-    EXPECT_FALSE(overlay());
+    EXPECT_FALSE(hasLoadingOverlay());
 }
 
 // --- The indicator of the connection's quality

@@ -29,7 +29,7 @@
 #include "src/base/hub/MainAssist.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/manghe/Texts.h"
-#include "tests/ground.h"
+#include "tests/server_host.h"
 #include "tests/SourceCalls.h"
 
 namespace {
@@ -198,7 +198,7 @@ private:
         if (ownNames_.contains(path)) return true;
         auto hasPath = [&](const std::string& layout) { return pathsOf(layout).contains(path); };
         if (!unit.layouts.empty()) return std::any_of(unit.layouts.begin(), unit.layouts.end(), hasPath);
-        std::vector<std::string> all = Layouts::all();
+        std::vector<std::string> all = Layouts::allNames();
         return std::any_of(all.begin(), all.end(), hasPath);
     }
     // Returns all paths that lead to nodes of a layout from any node above them: "c", "b/c", "a/b/c".
@@ -354,7 +354,7 @@ bool isBackdrop(const Node& node) {
 // Finds backgrounds that end between the edge of the design and the edge of a wider or higher screen.
 void findCutShort(Node& parent, const std::string& path, std::vector<std::string>& found) {
     constexpr double kBeyond = 100;  // a node that ends nearer to the design is no background
-    const Size gap = Stage::gap();
+    const Size gap = Stage::marginBeyondDesign();
     for (const Ref<Node>& child : parent.contentNode()->children()) {
         const std::string name = path + "/" + child->name();
         const Vec2 low = child->worldPoint({0, 0}), high = child->worldPoint({child->width(), child->height()});
@@ -392,7 +392,7 @@ std::vector<std::string> buttonsOffScreen(const Node& parent) {
 }  // namespace
 
 TEST_F(Content, AllLayoutsLoadWithoutWarnings) {
-    std::vector<std::string> names = Layouts::all();
+    std::vector<std::string> names = Layouts::allNames();
     EXPECT_GT(names.size(), 10u);
     for (const std::string& name : names) {
         Ref<Node> layout = Layouts::load(name);
@@ -409,7 +409,7 @@ TEST(ContentOnOtherShapes, BackgroundsFillTheScreen) {
     for (auto [width, height] : {std::pair{2520, 1080}, std::pair{1080, 1080}}) {
         Engine engine{{.width = width, .height = height, .headless = true, .silent = true}};
         std::vector<std::string> found;
-        for (const std::string& name : Layouts::all()) {
+        for (const std::string& name : Layouts::allNames()) {
             Ref<Node> layout = Layouts::load(name);
             if (layout && layout->size() == Stage::kDesignSize) findCutShort(*layout, name, found);
         }
@@ -418,7 +418,7 @@ TEST(ContentOnOtherShapes, BackgroundsFillTheScreen) {
 }
 
 TEST_F(Content, AllPicturesAndAnimationsLoad) {
-    for (const std::string& name : Pictures::all()) EXPECT_TRUE(Pictures::find(name)) << name;
+    for (const std::string& name : Pictures::declaredNames()) EXPECT_TRUE(Pictures::find(name)) << name;
     for (const auto& entry : fs::recursive_directory_iterator("res/animations")) {
         if (!entry.is_regular_file()) continue;
         std::string name = fs::relative(entry.path(), "res/animations").replace_extension().string();
@@ -630,11 +630,12 @@ TEST(ContentOfTheEconomy, OffersEachSkinWhereTheGameSaysSo) {
 }
 
 TEST_F(Content, ServerAnswersAllLinks) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     const Json table = Files::readJson("tables/links.json");
     for (const auto& [name, row] : table["links"].members())
-        if (!row.has("method") && name != "get_share_info") link(server, name);  // the game doesn't use get_share_info
+        if (!row.has("method") && name != "get_share_info")
+            callLink(server, name);  // the game doesn't use get_share_info
     EXPECT_EQ(joined(server.unhandledRequests()), "");
 }
 
@@ -665,8 +666,8 @@ TEST_F(Content, NamesAreUnique) {
         static const Feature secondMail("mail", [](Handlers& on) {
             on.business("family_invite", [](Call&, const Json&) { return Json(); });
             on.userInfo("carnival", [](Call&) { return Json(); });
-            sell({.id = 1});
-            listGoods(5, [](Call&) { return Json(); });
+            addProduct({.id = 1});
+            addShopList(5, [](Call&) { return Json(); });
         });
         EXPECT_EQ(warningsAtStart(),
                   "business.family_invite has two handlers; the first stays\n"

@@ -13,14 +13,14 @@
 #include "engine/io/Files.h"
 
 // A temporary folder, into which the game saves its files during the object's lifetime.
-class OwnFolder {
+class WritableTempFolder {
 public:
-    OwnFolder() {
+    WritableTempFolder() {
         char name[] = "/tmp/snake-test-XXXXXX";
         path = std::string(mkdtemp(name)) + "/";
         Files::setWritablePath(path);
     }
-    ~OwnFolder() {
+    ~WritableTempFolder() {
         Files::reset();
         Files::removeFolder(path);
     }
@@ -47,9 +47,9 @@ private:
 
 // During its lifetime, the file can't be opened. Root could still open it. So if root runs the tests, the process
 // becomes another user, who then owns the folder and all files in it.
-class ClosedFile {
+class UnreadableFile {
 public:
-    explicit ClosedFile(std::string file) : file_(std::move(file)) {
+    explicit UnreadableFile(std::string file) : file_(std::move(file)) {
         chmod(file_.c_str(), 0);
         if (!root_) return;
         constexpr uid_t kOtherUser = 12345;
@@ -59,7 +59,7 @@ public:
             given = chown(entry.path().c_str(), kOtherUser, gid_t(-1)) == 0 && given;
         if (!given || seteuid(kOtherUser) != 0) std::abort();
     }
-    ~ClosedFile() {
+    ~UnreadableFile() {
         if (root_ && seteuid(0) != 0) std::abort();
         if (root_) prctl(PR_SET_DUMPABLE, 1);  // a change of user clears this flag, and the leak sanitizer needs it
         chmod(file_.c_str(), 0600);

@@ -3,21 +3,21 @@
 
 #include "server/Economy.h"
 #include "src/features/shop/Draws.h"
-#include "tests/asked_server.h"
 #include "tests/logged_in.h"
+#include "tests/server_fixture.h"
 
 namespace {
 constexpr int kCoin = 45005, kFirstMedal = 45006;  // items; there are three kinds of medals
 const int64_t kRunsPerDay = Economy::amount("divination.runsADay"),
               kCoinsPerDay = kRunsPerDay * Economy::amount("divination.coins");
 
-struct DivinationServer : AskedServer {
+struct DivinationServer : ServerFixture {
     void setCoins(int64_t coins) { account().ensure("bag").set(std::to_string(kCoin), coins); }
     Json draw(int64_t id, bool forAd = false) {
         ++now;
         return ask("divination_draw", {{"divinationId", id}, {"isVideo", int(forAd)}});
     }
-    int64_t medals() { return has(kFirstMedal) + has(kFirstMedal + 1) + has(kFirstMedal + 2); }
+    int64_t medals() { return itemCount(kFirstMedal) + itemCount(kFirstMedal + 1) + itemCount(kFirstMedal + 2); }
     static int64_t sum(const Json& list) {
         int64_t total = 0;
         for (const Json& item : list) total += item["num"].integer();
@@ -30,10 +30,10 @@ TEST_F(DivinationServer, RunCostsCoinsOnceAndPaysItsPrizesOnce) {
     const Json first = draw(0)["data"];
     EXPECT_EQ(first["divinationTimes"], 1);
     EXPECT_EQ(first["totalReward"], Json::list({{{"id", first["rewardId"]}, {"num", first["rewardNum"]}}}));
-    EXPECT_EQ(has(kCoin), 4);
+    EXPECT_EQ(itemCount(kCoin), 4);
     EXPECT_NE(draw(first["divinationId"].integer() + 1)["code"], 0);
     const Json second = draw(first["divinationId"].integer())["data"];
-    EXPECT_EQ(has(kCoin), 4);
+    EXPECT_EQ(itemCount(kCoin), 4);
     EXPECT_EQ(medals(), 0);
     const Json collected = ask("divination_reward")["data"]["totalReward"];
     EXPECT_EQ(collected, second["totalReward"]);
@@ -53,7 +53,7 @@ TEST_F(DivinationServer, RunLeftAtItsFirstCardStartsAgainForFree) {
         now += kDay;
         setCoins(testCase.coins);
         const Json before = ask("divination_page")["data"], first = draw(0, testCase.forAd)["data"];
-        EXPECT_EQ(has(kCoin), 0);
+        EXPECT_EQ(itemCount(kCoin), 0);
         for (const char* field : {"surTimes", "advSurTimes", "prop"})
             EXPECT_EQ(ask("divination_page")["data"][field], before[field]);
         EXPECT_EQ(ask("divination_page", {{"run", first["divinationId"]}})["data"]["surTimes"].integer(),
@@ -77,7 +77,7 @@ TEST_F(DivinationServer, NoRedDotAfterTheLastRunOfTheDay) {
         draw(0);
         ask("divination_reward");
     }
-    EXPECT_EQ(has(kCoin), 0);
+    EXPECT_EQ(itemCount(kCoin), 0);
     EXPECT_EQ(ask("divination_page")["data"]["advSurTimes"], 0);
     EXPECT_FALSE(hasDot());
     now += kDay;
@@ -131,9 +131,9 @@ TEST_F(DivinationServer, DailyTasksStayDoneAndPayOnce) {
     EXPECT_EQ(states(), "220000");
     play(300);  // a shorter match
     EXPECT_EQ(states(), "220200");
-    const int64_t coins = has(kCoin);
+    const int64_t coins = itemCount(kCoin);
     for (int id : {2, 2, 3, 4, 4}) ask("divination_task_reward", {{"taskId", id}});
-    EXPECT_EQ(has(kCoin), coins + 2);
+    EXPECT_EQ(itemCount(kCoin), coins + 2);
     EXPECT_EQ(states(), "210100");
     now += kDay;
     EXPECT_EQ(states(), "000000");
@@ -141,7 +141,7 @@ TEST_F(DivinationServer, DailyTasksStayDoneAndPayOnce) {
 
 TEST_F(DivinationServer, EachKindOfMedalBuysItsOwnPrizes) {
     account().ensure("bag").set("45006", 650).set("45007", 100).set("45008", 200);
-    EXPECT_EQ(sum(ask("divination_page")["data"]["prop"]), has(kCoin) + medals());
+    EXPECT_EQ(sum(ask("divination_page")["data"]["prop"]), itemCount(kCoin) + medals());
     const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];
     EXPECT_EQ(won["prop"][0]["id"], 235);
     EXPECT_GT(won["dressInfo"].size(), 0u);
@@ -170,7 +170,7 @@ protected:
                   "");
         Panels::open("LuckHousePanel");
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     // Sets the server's next reply to a draw.
     void scriptCard(int level, bool imp = false) {
@@ -247,7 +247,7 @@ TEST_F(DivinationTest, RunsCostCoinsOrElseAnAd) {
         scriptCard(1);
         tap("Button_zhanbu");
         driver.wait(1.5);
-        EXPECT_EQ(house.takeSent("divination_draw"), *testCase.sent != 0);
+        EXPECT_EQ(app.takeSent("divination_draw"), *testCase.sent != 0);
         EXPECT_EQ(driver.shown("Panel_2"), *testCase.sent != 0);
         EXPECT_EQ(driver.text("Text_coin"), std::to_string(testCase.coins == 5 ? 0 : testCase.coins));
         EXPECT_EQ(exists("LHTaskPanel"), testCase.runs > 0 && !*testCase.sent);
@@ -298,7 +298,7 @@ TEST_F(DivinationTest, ImpEndsTheRunUnlessThePlayerWatchesAnAd) {
         driver.wait(2);
         EXPECT_EQ(driver.shown("Panel_2"), watchesAd);
         EXPECT_EQ(driver.text("Text_xyLevel"), watchesAd ? "3" : "5");
-        EXPECT_FALSE(house.takeSent("divination_reward"));
+        EXPECT_FALSE(app.takeSent("divination_reward"));
         while (Node* panel = Panels::layer()->child("LuckHousePanel")) panel->remove();
         driver.wait(0.2);
     }
@@ -339,7 +339,7 @@ TEST_F(DivinationTest, LeavingWhileACardTurnsClaimsThePrizesAndStopsTheReveal) {
     tap("Button_exit");
     tap("LHExitAlertPanel/Button_close");
     driver.wait(0.2);
-    EXPECT_TRUE(house.takeSent("divination_reward"));
+    EXPECT_TRUE(app.takeSent("divination_reward"));
     driver.wait(4);
     EXPECT_TRUE(driver.shown("Panel_1"));
     EXPECT_FALSE(exists("LHDemonPanel"));

@@ -71,7 +71,7 @@ TEST_F(DrawScreens, DoesNotDrawBeforeThePriceIsLoaded) {
     EXPECT_EQ(play(R"(reply skin_lottery_index {"code":5,"message":"稍后再试"})"), "");
     Panels::open("LimitedSkinLotteryPanel");
     driver.wait(1);
-    house.sent();
+    app.sent();
     tap("Button_chou1");
     driver.wait(3);
     EXPECT_NE(play("expect sent skin_lottery_lottery"), "");
@@ -212,10 +212,10 @@ TEST_F(DrawScreens, TreasureHuntStopsAtThePrize) {
         tap("rewardPanel3/sureBtn");
         driver.wait(1);
     }
-    house.sent();
+    app.sent();
     tap("Button_chou");
     EXPECT_EQ(play("expect text TipPanel 寻宝次数不足*"), "");
-    EXPECT_FALSE(house.takeSent("treasure_lottery"));
+    EXPECT_FALSE(app.takeSent("treasure_lottery"));
 }
 
 TEST_F(DrawScreens, LightOfTheFirstSevenDaysStopsAtTheWonSkin) {
@@ -260,14 +260,14 @@ TEST_F(DrawScreens, OpensTheShopInsteadOfDrawingWithTooFewDiamonds) {
         tap(button);
         driver.wait(2);
         EXPECT_TRUE(shown("ShopPanel") || shown("BuyDiamondPanel"));
-        EXPECT_FALSE(house.takeSent(link));
+        EXPECT_FALSE(app.takeSent(link));
         for (const char* shop : {"ShopPanel", "BuyDiamondPanel"})
             if (Node* open = MainScene::root()->find(shop)) open->remove();
         PD::setDiamond(price, false);  // just enough
         playAll({("reply " + std::string(link) + R"( {"code":5,"message":"再等等"})").c_str()});
         tap(button);
         driver.wait(1.2);
-        EXPECT_TRUE(house.takeSent(link));
+        EXPECT_TRUE(app.takeSent(link));
         EXPECT_EQ(play("expect text TipPanel 再等等"), "");
         screen->remove();
     }
@@ -333,7 +333,7 @@ TEST_F(DrawScreens, DrawsInTheRoundOnTheScreen) {
     driver.wait(1);
     const int64_t before = diamonds(), round = PD::limitedSkinLotteryMainData["round"].integer();
     PD::limitedSkinLotteryMainData.set("round", round + 1);
-    house.sent();
+    app.sent();
     tap("Button_chou1");
     driver.wait(1.2);
     EXPECT_EQ(play("expect sent skin_lottery_lottery*\"round\":" + std::to_string(round) + "*"), "");
@@ -397,13 +397,13 @@ TEST_F(DrawScreens, ImpatientTapsDoNotDrawAgain) {
         driver.wait(0.6);
     }
     ASSERT_TRUE(shown("Button_chou10"));
-    house.sent();
+    app.sent();
     driver.tapAt(button);
     driver.wait(1);
-    EXPECT_FALSE(house.takeSent("manghe_choujiang"));
+    EXPECT_FALSE(app.takeSent("manghe_choujiang"));
     driver.tapAt(button);  // a later tap is meant for the button
     driver.wait(1);
-    EXPECT_TRUE(house.takeSent("manghe_choujiang"));
+    EXPECT_TRUE(app.takeSent("manghe_choujiang"));
 }
 
 TEST_F(DrawScreens, HallContinuesItsPopupsAfterThePosterAndItsDraw) {

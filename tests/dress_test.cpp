@@ -34,7 +34,7 @@ protected:
     std::string popups() {
         std::string result;
         for (const char* name : {"UpDressPanel", "UpLevel", "UpRank"})
-            result += there(name) ? name + std::string(" ") : "";
+            result += hasNode(name) ? name + std::string(" ") : "";
         return result;
     }
     // Returns the names from top to bottom. A star marks the player's own row, which shows how many ranks it has risen.
@@ -67,7 +67,7 @@ TEST_F(Dress, CallsBackAtOnceIfTheValueHasNotRisen) {
     }
     EXPECT_EQ(PD::user.dressLv, 4);
     EXPECT_EQ(events, EventNames{});
-    EXPECT_FALSE(house.takeSent("link guide_unlock_status"));
+    EXPECT_FALSE(app.takeSent("link guide_unlock_status"));
 }
 
 TEST_F(Dress, ShowsThePopupsOneAfterTheOther) {
@@ -107,11 +107,11 @@ TEST_F(Dress, ShowsThePopupsOneAfterTheOther) {
         }
         at(c.end - kMargin);
         EXPECT_EQ(calls, 0);
-        EXPECT_FALSE(house.takeSent("link guide_unlock_status"));
+        EXPECT_FALSE(app.takeSent("link guide_unlock_status"));
         at(c.end + kMargin);
         EXPECT_EQ(calls, 1);
         EXPECT_EQ(popups(), "");
-        EXPECT_TRUE(house.takeSent("link guide_unlock_status"));
+        EXPECT_TRUE(app.takeSent("link guide_unlock_status"));
     }
 }
 
@@ -146,9 +146,9 @@ TEST_F(Dress, MovesThePlayerPastOthersInTheRanking) {
         EXPECT_EQ(rows(), c.firstRows);
         driver.wait(2.4);
         EXPECT_EQ(rows(), c.lastRows);
-        EXPECT_TRUE(there("UpRank"));
+        EXPECT_TRUE(hasNode("UpRank"));
         driver.wait(0.2);
-        EXPECT_FALSE(there("UpRank"));
+        EXPECT_FALSE(hasNode("UpRank"));
     }
 }
 
@@ -191,7 +191,7 @@ TEST_F(Dress, ContestReportsItsEndOnce) {
     EXPECT_EQ(endEvents, 0);
     driver.wait(3);
     EXPECT_EQ(endEvents, 1);
-    EXPECT_FALSE(there("contest"));
+    EXPECT_FALSE(hasNode("contest"));
 
     contest("[]");
     driver.wait(0.2);
@@ -202,7 +202,7 @@ TEST_F(Dress, ContestReportsItsEndOnce) {
     Events::dispatch("dbpRankStop");  // the player has returned to the running match
     driver.wait(9);
     EXPECT_EQ(endEvents, 0);
-    EXPECT_FALSE(there("contest"));
+    EXPECT_FALSE(hasNode("contest"));
 }
 
 TEST(DressServer, ReportsTheRiseThroughEachNewSkinOnce) {

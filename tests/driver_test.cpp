@@ -168,10 +168,10 @@ TEST_F(DriverTest, MonkeyFindsExceptionsAndItsLinesRepeatThem) {
     shop->find("btn_buy")->onClick([] { throw std::runtime_error("sold out"); });
     lines.clear();
     EXPECT_THAT(monkey.play(600), HasSubstr("threw an exception"));
-    int before = failures();
+    int before = failureCount();
     std::istringstream recordedLines(lines);
     driver.playAll(recordedLines, "again", out);
-    EXPECT_GT(failures(), before);
+    EXPECT_GT(failureCount(), before);
 }
 
 TEST_F(DriverTest, MonkeyUsesTheGamesCheck) {

@@ -24,7 +24,7 @@ public:
     explicit Patch(FrameRef frame) : frame_(std::move(frame)) {}
     void draw(Canvas& canvas) override {
         canvas.fill({0, 0, 100, 50}, Color::hex(0xFF0000));
-        canvas.picture(*frame_, {0, 50, 100, 50});
+        canvas.drawPicture(*frame_, {0, 50, 100, 50});
     }
 
 private:
@@ -61,7 +61,7 @@ TEST(Engine, LeavesNothingToTheNextEngine) {
         picture = bluePicture();
         Stage::run(make<Patch>(picture));
         engine.tick(60);
-        engine.frame();
+        engine.drawFrame();
         EXPECT_EQ(calls, 60);
         EXPECT_EQ(Clock::seconds(), int64_t(engine.options().startTime) + 1);
     }
@@ -70,7 +70,7 @@ TEST(Engine, LeavesNothingToTheNextEngine) {
 }
 
 TEST(Engine, SavesScreenshots) {
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.width = 667, .height = 375, .headless = true, .silent = true});
     auto scene = make<Patch>(bluePicture());
     scene->setAnchor({0, 0});
@@ -90,7 +90,7 @@ TEST(Engine, SavesScreenshots) {
 // Works at each size of the window, with or without a graphics card.
 TEST(Engine, CapturesTheWindow) {
     setenv("SDL_VIDEODRIVER", "dummy", 0);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.width = 800, .height = 450, .silent = true, .writablePath = folder.path});
     Stage::run(make<Patch>(bluePicture()));
     for (const int width : {800, 1300}) {
@@ -100,7 +100,7 @@ TEST(Engine, CapturesTheWindow) {
         ASSERT_TRUE(shown);
         EXPECT_EQ(shown->size, Stage::size());
         const Pixels pixels = shown->texture->read(shown->area);
-        ASSERT_EQ(pixels.width, int(Stage::frame().width));
+        ASSERT_EQ(pixels.width, int(Stage::windowSize().width));
         const double scale = Stage::pixelsPerPoint();
         auto at = [&](double x, double y) { return pixels.row(pixels.height - 1 - int(y * scale))[int(x * scale)]; };
         EXPECT_EQ(at(50, 25), 0xFFFF0000);
@@ -112,7 +112,7 @@ TEST(Engine, CapturesTheWindow) {
 // A desktop adds a title bar and borders. Without a desktop, the window gets exactly the size that was requested.
 TEST(Engine, TheWindowFitsOnTheScreenWithItsTitleBar) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);  // its screen has 1024x768
-    OwnFolder folder;
+    WritableTempFolder folder;
     for (const int height : {768, 500}) {
         for (const bool scales : {true, false}) {
             Engine engine({.width = 1024,
@@ -130,7 +130,7 @@ TEST(Engine, TheWindowFitsOnTheScreenWithItsTitleBar) {
 
 TEST(Engine, DrawsOncePerTick) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     Stage::run(make<Patch>(bluePicture()));
     int frames = 0;
@@ -143,7 +143,7 @@ TEST(Engine, DrawsOncePerTick) {
 
 TEST(Engine, ReloadsPicturesAfterTheComputerWasAsleep) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     for (const bool minimised : {false, true}) {
         const FrameRef frame = bluePicture();
@@ -166,7 +166,7 @@ TEST(Engine, ReloadsPicturesAfterTheComputerWasAsleep) {
 TEST(Engine, HandlesLongCompositions) {
     if (usesSdl3()) GTEST_SKIP() << "SDL 3 takes no such event from a test";
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     auto field = make<TextField>();
     Stage::run(field);
@@ -174,7 +174,7 @@ TEST(Engine, HandlesLongCompositions) {
         for (const uint64_t startTick = Clock::ticks(); Clock::ticks() < startTick + 2;) engine.runFrame();
     };
     runTicks();
-    field->edit();
+    field->startEditing();
     field->setText("a");
     SDL_Event event{.editExt = {.type = SDL_TEXTEDITING_EXT}};
     event.editExt.text = SDL_strdup("ni hao shi jie ni hao shi jie ni hao");
@@ -187,7 +187,7 @@ TEST(Engine, HandlesLongCompositions) {
 
 TEST(Engine, AHeldReturnKeyCountsOnce) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     auto field = make<TextField>();
     Stage::run(field);
@@ -195,13 +195,13 @@ TEST(Engine, AHeldReturnKeyCountsOnce) {
     field->onEvent([&](TextField::Event event) {
         if (event != TextField::Event::returned) return;
         ++returns;
-        field->edit();
+        field->startEditing();
     });
     auto runTicks = [&] {
         for (const uint64_t startTick = Clock::ticks(); Clock::ticks() < startTick + 2;) engine.runFrame();
     };
     runTicks();
-    field->edit();
+    field->startEditing();
     for (const bool multiline : {false, true}) {
         field->setMultiline(multiline);
         for (const bool held : {false, true, true, false}) {
@@ -218,7 +218,7 @@ TEST(Engine, AHeldReturnKeyCountsOnce) {
 
 TEST(Engine, ScrollsWithTheMouseWheel) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     auto view = make<ScrollView>(Axis::both);
     view->setAnchor({0, 0});
@@ -253,7 +253,7 @@ TEST(Engine, ScrollsWithTheMouseWheel) {
 // Without a graphics card, the picture has at most 1920 x 1200 pixels, and is scaled.
 TEST(Engine, DrawsForTheNewSizeAfterResizing) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.width = 800, .height = 450, .silent = true, .writablePath = folder.path});
     Stage::run(make<Patch>(bluePicture()));
     const Size visible = Stage::size();
@@ -262,12 +262,12 @@ TEST(Engine, DrawsForTheNewSizeAfterResizing) {
     };
     for (const auto& [window, frame] :
          {std::pair<Size, Size>{{1600, 1000}, {1600, 900}}, {{3840, 2160}, {1920, 1080}}}) {
-        const Size before = Stage::frame();
+        const Size before = Stage::windowSize();
         SDL_SetWindowSize(SDL_RenderGetWindow(engine.renderer()), int(window.width), int(window.height));
         wait(0.1);
-        EXPECT_EQ(Stage::frame(), before);
+        EXPECT_EQ(Stage::windowSize(), before);
         wait(0.4);
-        EXPECT_EQ(Stage::frame(), frame);
+        EXPECT_EQ(Stage::windowSize(), frame);
         EXPECT_EQ(Stage::size(), visible);
     }
 }
@@ -276,7 +276,7 @@ TEST(Engine, DrawsForTheNewSizeAfterResizing) {
 // bar.
 TEST(Engine, ReturnsToItsPlaceAfterFullScreen) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.width = 800, .height = 450, .silent = true, .writablePath = folder.path});
     SDL_Window* window = SDL_RenderGetWindow(engine.renderer());
     auto top = [&] {
@@ -299,7 +299,7 @@ TEST(Engine, ReturnsToItsPlaceAfterFullScreen) {
 
 TEST(Engine, AMinimisedWindowLetsTheScreenSleep) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     for (const bool minimised : {false, true, false}) {
         SDL_Event event{.window = {.type = SDL_WINDOWEVENT}};

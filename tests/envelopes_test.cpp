@@ -15,9 +15,9 @@
 #include "src/screens/chat/ChatProfiles.h"
 #include "src/screens/chat/RedEnvelopes.h"
 #include "src/screens/hall/HallPanel.h"
-#include "tests/asked_server.h"
-#include "tests/ground.h"
 #include "tests/logged_in.h"
+#include "tests/server_fixture.h"
+#include "tests/server_host.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -39,7 +39,7 @@ protected:
         return ChatHistory::chatContentData[{channel, id}].entries;
     }
     void sendEnvelope(const std::string& id, const std::string& to = {}) {
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             giveEnvelope(server, {.id = id,
                                   .sender = Resident{8}.accid(),
                                   .diamonds = 40,
@@ -93,7 +93,7 @@ TEST_F(Envelopes, UnopenedEnvelopesOpenOneAfterAnother) {
     EXPECT_EQ(unopenedCount(), 3);
     EXPECT_TRUE(driver.shown("ChatEntrance/redEnvelope"));  // the hall shows a badge
     openChat(Group::Server);
-    house.script("chat_extract", {.body = refused(-3821, "红包已过期"), .times = 1});
+    app.script("chat_extract", {.body = refused(-3821, "红包已过期"), .times = 1});
     tap("newRedEnvelope");
     tap("btn_open");  // this envelope has expired while its window was open
     EXPECT_EQ(envelope("a").over, State::expired);
@@ -106,7 +106,7 @@ TEST_F(Envelopes, UnopenedEnvelopesOpenOneAfterAnother) {
     tap("RedEnvGetShow/btn_close");
     EXPECT_THAT(driver.text("RedEnvOpenShow"), HasSubstr("给c"));
 
-    house.script("chat_extract", {.body = refused(500, "服务器开小差了"), .times = 1});
+    app.script("chat_extract", {.body = refused(500, "服务器开小差了"), .times = 1});
     tap("btn_open");
     EXPECT_FALSE(driver.shown("RedEnvOpenShow"));
     EXPECT_EQ(unopenedCount(), 1);  // the player can still open it
@@ -148,12 +148,12 @@ TEST_F(Envelopes, EachReplyOpensItsWindow) {
         const std::string id = "e" + std::to_string(&testCase - cases);
         SCOPED_TRACE(testCase.code);
         sendEnvelope(id);
-        house.script("chat_extract", {.body = refused(testCase.code, "")
-                                                  .set("data", {{"received", testCase.received},
-                                                                {"total_bag", 4},
-                                                                {"diamonds", 0},
-                                                                {"verify", int(testCase.code == 77)}}),
-                                      .times = 1});
+        app.script("chat_extract", {.body = refused(testCase.code, "")
+                                                .set("data", {{"received", testCase.received},
+                                                              {"total_bag", 4},
+                                                              {"diamonds", 0},
+                                                              {"verify", int(testCase.code == 77)}}),
+                                    .times = 1});
         openRedEnvelope(chat, Group::Server, kDefaultId, envelope(id));
         driver.wait(1);
         for (const char* window : {"RedEnvGetShow", "RedEnvShow", "RedEnvDetailShow"}) {
@@ -176,7 +176,7 @@ TEST_F(Envelopes, SaysWhyThereIsNoShare) {
                                     {-3825, "自己的红包，等对方来领吧"},
                                     {77, "红包打不开"}}) {
         sendEnvelope(std::to_string(code));
-        house.script("chat_extract", {.body = refused(code, "红包打不开"), .times = 1});
+        app.script("chat_extract", {.body = refused(code, "红包打不开"), .times = 1});
         tap("newRedEnvelope");
         EXPECT_EQ(play("tap btn_open"), "");
         EXPECT_EQ(play("expect text TipPanel " + std::string(tip)), "");
@@ -199,7 +199,7 @@ TEST_F(Envelopes, CreditsAShareOnceIfTheReplyIsLateOrLost) {
         sendEnvelope(id);
         Node* chat = openChat(Group::Server);
         const double diamonds = PD::user.diamond;
-        house.script("chat_extract", testCase.script);
+        app.script("chat_extract", testCase.script);
         for (int taps = 0; taps < 2; ++taps) openRedEnvelope(chat, Group::Server, kDefaultId, envelope(id));
         if (testCase.closesChat) chat->remove();
         driver.wait(150);
@@ -211,7 +211,7 @@ TEST_F(Envelopes, CreditsAShareOnceIfTheReplyIsLateOrLost) {
 TEST_F(Envelopes, IgnoresAReplyToAnEarlierLogin) {
     sendEnvelope("a");
     Node* chat = openChat(Group::Server);
-    house.script("chat_extract", {ServerScript::Action::delay, {}, 3, 1});
+    app.script("chat_extract", {ServerScript::Action::delay, {}, 3, 1});
     openRedEnvelope(chat, Group::Server, kDefaultId, envelope("a"));
     logInAs("another");
     PD::setDiamond(7);
@@ -223,13 +223,13 @@ TEST_F(Envelopes, IgnoresAReplyToAnEarlierLogin) {
 TEST_F(Envelopes, LoadsTheStatesOfEnvelopesOnceAnHour) {
     HallPanel::current()->pops.canDoPopLogic = false;  // the hall would send the same request after its pop-ups
     logInAs(PD::user.accid);
-    house.script(  // the hall may have sent the request first
+    app.script(  // the hall may have sent the request first
         "chat_red_envelopes_status",
         {.body = ok({{"list", Json::list({{{"itemId", "a"}, {"state", 0}}, {{"itemId", "b"}, {"state", 2}}})}})});
     for (const char* id : {"a", "b", "c"}) sendEnvelope(id);
     for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
     driver.wait(1);
-    EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
+    EXPECT_EQ(countSent()["link chat_red_envelopes_status"], 1);
     EXPECT_THAT((std::vector{envelope("a").over, envelope("b").over, envelope("c").over}),
                 ElementsAre(State::open, State::allTaken, State::expired));
     EXPECT_EQ(unopenedCount(), 1);
@@ -243,26 +243,26 @@ TEST_F(Envelopes, LoadsTheStatesOfEnvelopesOnceAnHour) {
         Clock::advance(3600);
         for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
         driver.wait(5);
-        EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
+        EXPECT_EQ(countSent()["link chat_red_envelopes_status"], 1);
         EXPECT_EQ(envelope("old0").over, State::expired);
         EXPECT_EQ(envelope("late").over, state);
     }
     EXPECT_EQ(envelope("a").over, State::open);
 
     // A request that fails, as after a night in standby, is repeated without waiting another hour.
-    house.script("chat_red_envelopes_status", {ServerScript::Action::fail, {}, 0, 1});
+    app.script("chat_red_envelopes_status", {ServerScript::Action::fail, {}, 0, 1});
     for (int seconds : {3600, 10}) {
         Clock::advance(seconds);
         for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
         driver.wait(1);
-        EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
+        EXPECT_EQ(countSent()["link chat_red_envelopes_status"], 1);
     }
 }
 
 // The server keeps a friend's envelope until the player's game has received it.
 TEST_F(Envelopes, FriendsEnvelopeArrivesAfterReconnecting) {
     const std::string sender = Resident{8}.accid();
-    drop(Channel::chat);
+    disconnect(Channel::chat);
     sendEnvelope("mine", PD::user.accid);
     ASSERT_TRUE(driver.waitUntil([&] { return ChatHistory::getNewRedEnvelopeCount(Group::Private, sender) == 1; }, 20));
     EXPECT_EQ(entries(Group::Private, sender).back().tip, "给mine");
@@ -273,21 +273,21 @@ TEST_F(Envelopes, FriendsEnvelopeArrivesAfterReconnecting) {
     EXPECT_EQ(driver.text("RedEnvelopeWidget/state"), "领取红包");
     tap("ChatPanel/btn_close");
     driver.wait(1);
-    house.sent();
+    app.sent();
     ChatHistory::reqNeedCheckRedEnvelopeConfirmList();
     driver.wait(1);
-    EXPECT_EQ(sent()["link chat_rece"], 0);  // nothing is left to confirm
+    EXPECT_EQ(countSent()["link chat_rece"], 0);  // nothing is left to confirm
     ChatHistory::removeChatTarget(Group::Private, sender);
     EXPECT_EQ(ChatHistory::getNewRedEnvelopeCount(Group::Private), 0);
 
-    house.runOnServer([](LocalServer& server) {  // a player who has learnt the envelope's id gets nothing
-        EXPECT_NE(link(server, "chat_extract", {{"orderId", "mine"}}, identity("100002"))["code"], 0);
+    app.runOnServer([](LocalServer& server) {  // a player who has learnt the envelope's id gets nothing
+        EXPECT_NE(callLink(server, "chat_extract", {{"orderId", "mine"}}, identity("100002"))["code"], 0);
     });
 
     for (bool isBlocked : {false, true}) {  // an envelope from a blocked player doesn't arrive
         SCOPED_TRACE(isBlocked);
         if (isBlocked) ChatHistory::addToBlackList(sender);
-        drop(Channel::chat);
+        disconnect(Channel::chat);
         sendEnvelope(isBlocked ? "third" : "second", PD::user.accid);
         driver.wait(20);
         EXPECT_EQ(ChatHistory::getNewRedEnvelopeCount(Group::Private), 1);
@@ -347,7 +347,7 @@ TEST_F(Bugles, PurchaseIsPaidOnceAndNothingIsSentUnpaid) {
         SCOPED_TRACE(testCase.name);
         tryToBroadcast(testCase.diamonds);
         const int64_t broadcastsBefore = broadcasts();
-        if (testCase.script.times > 0) house.script("buy_prop", testCase.script);
+        if (testCase.script.times > 0) app.script("buy_prop", testCase.script);
         EXPECT_EQ(driver.text("BugleNoEnouth/Text_num"), "20");
         EXPECT_EQ(play("tap BugleNoEnouth/sureBtn"), "");
         driver.tap("BugleNoEnouth/sureBtn");
@@ -356,7 +356,7 @@ TEST_F(Bugles, PurchaseIsPaidOnceAndNothingIsSentUnpaid) {
         EXPECT_EQ(PD::user.diamond, testCase.diamonds - testCase.spent);
         EXPECT_EQ(broadcasts() - broadcastsBefore, testCase.sent);
         expectSameAmountsAtServer();
-        house.clearScripts();
+        app.clearScripts();
         Node* shop = MainScene::root()->find("ShopPanel");
         EXPECT_EQ(shop != nullptr, testCase.diamonds < 20);
         if (shop) shop->remove();
@@ -386,13 +386,13 @@ TEST_F(Envelopes, GiftIsPaidOnce) {
         change([&](Json& account) { account.ensure("wallet").set("diamonds", testCase.diamonds); });
         PD::setDiamond(testCase.diamonds);
         Node* chat = openChat(Group::Private);
-        if (testCase.script.times > 0) house.script("sendGift", testCase.script);
+        if (testCase.script.times > 0) app.script("sendGift", testCase.script);
         Events::dispatch(TM::UPDATE_SEND_GIFT, gift);
         if (testCase.closesChat) chat->remove();
         driver.wait(150);
         EXPECT_EQ(PD::user.diamond, testCase.diamonds - testCase.spent);
         expectSameAmountsAtServer();
-        house.clearScripts();
+        app.clearScripts();
     }
 }
 
@@ -401,12 +401,12 @@ TEST_F(Envelopes, GiftIsPaidOnce) {
 // The rows in view stay in place, and a tip leads to the new broadcast.
 TEST_F(Envelopes, KeepsOlderBroadcastsInPlaceWhenANewOneArrives) {
     auto broadcast = [&](const std::string& accid, const std::string& text) {
-        tellChat(Messages::GetChatMsg, {{"chatId", kBroadcastChannel},
-                                        {"bizId", 1},
-                                        {"msgId", std::to_string(Type::Text)},
-                                        {"time", 1000 + int(entries(Group::Notice).size())},
-                                        {"sendUser", {{"accid", accid}, {"nickname", "玩家" + accid}}},
-                                        {"content", Json::list({text})}});
+        sendFromChatServer(Messages::GetChatMsg, {{"chatId", kBroadcastChannel},
+                                                  {"bizId", 1},
+                                                  {"msgId", std::to_string(Type::Text)},
+                                                  {"time", 1000 + int(entries(Group::Notice).size())},
+                                                  {"sendUser", {{"accid", accid}, {"nickname", "玩家" + accid}}},
+                                                  {"content", Json::list({text})}});
     };
     for (int i = 0; i < 12; ++i) broadcast("7", "第" + std::to_string(i) + "条");
     Node* chat = openChat(Group::Notice);
@@ -440,7 +440,7 @@ TEST_F(Envelopes, KeepsOlderBroadcastsInPlaceWhenANewOneArrives) {
 
 TEST_F(Envelopes, ResidentsAnswerAndThankForEnvelopes) {
     change([](Json& account) { account.set("familyId", "1"); });
-    tellChat(Messages::JoinChatChannel, {{"chatId", "group_1"}, {"accid", PD::user.accid}});
+    sendFromChatServer(Messages::JoinChatChannel, {{"chatId", "group_1"}, {"accid", PD::user.accid}});
     for (int channel : {int(Group::Server), int(Group::Family)}) {
         const size_t countBefore = entries(channel).size();
         ChatHistory::sendData(channel, kDefaultId, {.msgType = Type::Text, .content = "晚安"});
@@ -453,7 +453,7 @@ TEST_F(Envelopes, ResidentsAnswerAndThankForEnvelopes) {
     }
 
     const std::string friendId = Resident{9}.accid();
-    house.runOnServer([&](LocalServer& server) {
+    app.runOnServer([&](LocalServer& server) {
         giveEnvelope(
             server,
             {.id = "ours", .sender = PD::user.accid, .diamonds = 60, .channel = kFriendsChannel, .to = friendId});
@@ -463,13 +463,12 @@ TEST_F(Envelopes, ResidentsAnswerAndThankForEnvelopes) {
     EXPECT_TRUE(std::ranges::any_of(entries(Group::Server),
                                     [](const ChatEntry& entry) { return entry.content == "你的红包被抢光啦！"; }));
     EXPECT_EQ(entries(Group::Private, friendId).back().id, friendId);
-    house.runOnServer(
-        [&](LocalServer& server) { EXPECT_EQ(server.sharedRecord("envelope ours")["taken"].size(), 1u); });
+    app.runOnServer([&](LocalServer& server) { EXPECT_EQ(server.sharedRecord("envelope ours")["taken"].size(), 1u); });
 }
 
 // --- Bought envelopes, at the server
 
-struct BoughtEnvelopes : AskedServer {
+struct BoughtEnvelopes : ServerFixture {
     static constexpr int64_t kSecondMillis = 1000, kDiamonds = 60;  // `kDiamonds`: in each envelope
     // Residents take no shares here.
     BoughtEnvelopes() {

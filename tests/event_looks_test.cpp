@@ -4,7 +4,7 @@
 #include "tests/toast.h"
 
 namespace {
-using EventLooks = LookingTest;
+using EventLooks = AppearanceTest;
 
 TEST_F(EventLooks, PassShowsRewardsAndProgress) {
     playAll({"account survival.played 2", "account endless.kills 3", "account bag.45015 900"});

@@ -62,7 +62,7 @@ protected:
     static void setGuideDone(const std::string& step, bool done) {
         Storage::setFlag("familyDzyGuide_" + PD::user.accid + step, !done);
     }
-    void setReply(int message, Json body) { house.script("#" + std::to_string(message), {.body = std::move(body)}); }
+    void setReply(int message, Json body) { app.script("#" + std::to_string(message), {.body = std::move(body)}); }
 
     // A command of a play script, or a node and the texts and pictures that it must show.
     struct Step {
@@ -75,7 +75,8 @@ protected:
                 if (commandOrNode.starts_with("tap") || commandOrNode.starts_with("open")) driver.wait(0.5);
                 continue;
             }
-            expectSeen(commandOrNode, expected, driver.text(commandOrNode) + " | " + looks(driver.node(commandOrNode)));
+            expectMatch(commandOrNode, expected,
+                        driver.text(commandOrNode) + " | " + picturesIn(driver.node(commandOrNode)));
         }
     }
     std::string shownButtons(const std::string& place, std::initializer_list<const char*> names) {
@@ -146,13 +147,13 @@ TEST_F(FamilyPages, ShowsWhichFamiliesThePlayerCanJoin) {
               {"wait 3"},
               {"drag ApplyFamilyPanel/list 0 200 0.1"},
               {"expect text TipPanel 没有数据了"}});
-    house.sent();
+    app.sent();
     setReply(FAMILY_JOIN, {{"familyIndex", "2"}, {"status", int(FM::JoinReplyStatus::IN_REVIEW)}});
     runSteps(
         {{"tap cell_1/btn_apply"}, {expectSent(FAMILY_JOIN, "*\"familyIndex\":\"2\"")}, {"cell_1", "* 已申请 | *"}});
 
-    tell(FAMILY_LIST,
-         merged(list, {{"fastApply", fastApply(1, now + kHour)}, {"nextFamilyJoinEnableTime", now + kHour / 2}}));
+    sendFromServer(FAMILY_LIST, merged(list, {{"fastApply", fastApply(1, now + kHour)},
+                                              {"nextFamilyJoinEnableTime", now + kHour / 2}}));
     runSteps({{"wait 0.5"},
               {"expect no btn_fast"},
               {"expect text Text_cd (59分*)"},
@@ -160,8 +161,8 @@ TEST_F(FamilyPages, ShowsWhichFamiliesThePlayerCanJoin) {
               {"expect text TipPanel 一键申请冷却中"},
               {"tap cell_0/btn_join"},
               {"expect text FamilyTipsPanel 29分后可加入新家族"}});
-    EXPECT_FALSE(house.takeSent(gameMessage(FAMILY_JOIN)));
-    tell(FAMILY_LIST, merged(list, {{"fastApply", fastApply(1, PD::getServerTime_Sec() * 1000 + 2000)}}));
+    EXPECT_FALSE(app.takeSent(gameMessage(FAMILY_JOIN)));
+    sendFromServer(FAMILY_LIST, merged(list, {{"fastApply", fastApply(1, PD::getServerTime_Sec() * 1000 + 2000)}}));
     runSteps({{"wait for btn_cooling"}, {"wait for btn_fast 4"}, {"expect no btn_cooling"}});
 }
 
@@ -269,7 +270,7 @@ TEST_F(FamilyPages, ShowsTheRewardsThatATaskStillHas) {
               {"expect text FamilyTaskPanel/tip 每天0点换新任务"},
               {"expect text noSeason 赛季休息中"},
               {"expect no seasonTime"}});
-    house.sent();
+    app.sent();
     runSteps({{"tap cell_1/btn_get"},
               {expectSent(TASK_RECEIVE_REWARDS, " {\"taskId\":102,\"recvType\":0}")},
               {expectSent(TASK_LIST)},
@@ -289,7 +290,7 @@ TEST_F(FamilyPages, PointsAtTheRunningEventInTheHall) {
                  {-kHour, kHour, 2 * kHour, true, true}};
     for (const auto& [begins, ends, closes, open, runs] : cases) {
         SCOPED_TRACE(begins);
-        tell(FAMILY_ACTIVITY_BASE_INFO, event(begins, ends, closes));
+        sendFromServer(FAMILY_ACTIVITY_BASE_INFO, event(begins, ends, closes));
         driver.wait(1);
         EXPECT_EQ(driver.shown("btn_family_zdy"), open);
         EXPECT_EQ(driver.shown("FirstInGuidePanel"), runs);
@@ -396,7 +397,7 @@ TEST_F(FamilyPages, ShowsEventTasksMilestonesAndTiers) {
 
     // A new task and the end of the event need no request.
     const int64_t soon = PD::getServerTime_Sec() * 1000 + 2000;
-    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2500));
+    sendFromServer(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2500));
     setReply(FAMILY_ACTIVITY_INFO,
              merged(info, {{"tasks", Json::list({eventTask("e", kExclusive, {{"refreshCdTime", soon}})})}}));
     closeAll();
@@ -492,7 +493,7 @@ TEST_F(FamilyPages, ShowsThePricesOfTasksAndRefreshes) {
 }
 
 TEST_F(FamilyPages, ShowsThePlayersRankAndItsReward) {
-    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    sendFromServer(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     const auto family = [](int rank, const char* id, int score) {
         return Json{{"rank", rank},
                     {"val", score},
@@ -629,7 +630,7 @@ TEST_F(FamilyPages, ChecksThePriceOfInvitations) {
     const Json guests = Json::list({guest("a", 0, 1), guest("b", 1, 1), guest("c", 0, 0)});
     const auto sendInviteList = [&](int item) {
         const Json body{{"users", guests}, {"serverInviteCosts", items(item, 20)}};
-        tell(RAW_BIZ_REQ, {{"biz", "family_invite_list"}, {"body", body.dump()}});
+        sendFromServer(RAW_BIZ_REQ, {{"biz", "family_invite_list"}, {"body", body.dump()}});
     };
     const struct {
         int item, diamonds, gold;
@@ -679,7 +680,7 @@ TEST_F(FamilyPages, ShowsEachDotAtItsButton) {
             for (const auto& [anchor, otherButton] : dots)
                 dotStates.push(
                     {{"anchor", anchor}, {"visibility", int(anchor == shownAnchor ? RedMgr::show : RedMgr::hidden)}});
-            tell(GAME_PUSH_RED_DOT, {{"dots", dotStates}});
+            sendFromServer(GAME_PUSH_RED_DOT, {{"dots", dotStates}});
             for (const auto& [anchor, otherButton] : dots)
                 EXPECT_EQ(driver.shown(std::string(otherButton) + "/dot"), anchor == shownAnchor) << otherButton;
         }
@@ -719,14 +720,14 @@ TEST_F(FamilyPages, IgnoresTheSecondOfTwoFastTaps) {
             runSteps({{openScreen}, {"wait 1"}});
             if (type) runSteps({{"tap task_1"}, {"wait 1"}});
             const Vec2 middle = Finder::middle(*driver.node(button));
-            house.sent();
+            app.sent();
             driver.tapAt(middle);
             driver.wait(delay);
             driver.tapAt(middle);
             if (delay < 0.5) driver.tapAt(middle + Vec2{offset, 0});
             driver.wait(0.5);
-            EXPECT_TRUE(house.takeSent(expectedRequest));
-            EXPECT_FALSE(house.takeSent(furtherRequest));
+            EXPECT_TRUE(app.takeSent(expectedRequest));
+            EXPECT_FALSE(app.takeSent(furtherRequest));
         }
     }
 }
@@ -753,7 +754,7 @@ TEST_F(FamilyPages, ShowsTheRanksOfApplicants) {
                  {{{"targetAccid", ""}, {"allow", false}}, "已全部忽略"},
                  {{{"targetAccid", ""}, {"allow", true}, {"isFull", true}}, "住满啦，其他人还在等"}};
     for (const auto& testCase : cases) {
-        tell(FAMILY_JOIN_REPLY, testCase.reply);
+        sendFromServer(FAMILY_JOIN_REPLY, testCase.reply);
         runSteps({{std::string("expect text TipPanel ") + testCase.toast}, {"wait 3"}});
     }
     const auto enabled = [this] {
@@ -780,10 +781,10 @@ TEST_F(FamilyPages, UpdatesTheProgressOfAnAcceptedTask) {
     setReply(FAMILY_MILESTONE, Json::object());
     setReply(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list({task})}});
     runSteps({{"open FamilyZdyMainPanel"}, {"tap task_1"}, {"expect text progValue 3/12"}});
-    tell(GAME_PUSH_FAMILY_TASK_CHANGED, merged(task, {{"current", 9}}));
+    sendFromServer(GAME_PUSH_FAMILY_TASK_CHANGED, merged(task, {{"current", 9}}));
     runSteps({{"expect text progValue 9/12"}});
-    house.script("#" + std::to_string(FAMILY_ACTIVITY_INFO), {.body = {{"tasks", Json::list()}}, .seconds = 1});
-    tell(GAME_PUSH_FAMILY_TASK_FINISHED, merged(task, {{"current", 12}}));
+    app.script("#" + std::to_string(FAMILY_ACTIVITY_INFO), {.body = {{"tasks", Json::list()}}, .seconds = 1});
+    sendFromServer(GAME_PUSH_FAMILY_TASK_FINISHED, merged(task, {{"current", 12}}));
     runSteps({{"expect no FamilyZdyTaskDetail"},
               {"tap task_1"},  // before the new list arrives
               {"expect text progValue 12/12"},
@@ -791,15 +792,15 @@ TEST_F(FamilyPages, UpdatesTheProgressOfAnAcceptedTask) {
               {"expect text FamilyZdyTaskFinishedTips 吃苹果*"},
               {"tap FamilyZdyMainPanel/ruleBtn"},
               {"expect text RulesPanel *规则说明*"}});
-    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_KICK_OUT)}});
+    sendFromServer(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_KICK_OUT)}});
     runSteps({{"expect text TipPanel 被踢出家族"}, {"expect no FamilyZdyMainPanel"}});
 }
 
 TEST_F(FamilyPages, WelcomesNewMembersWithoutAGift) {
     setReply(FAMILY_MY_FAMILY_INFO,
              {{"familyInfo", {{"familyIndex", "9"}, {"familyName", "灯塔"}, {"styles", badge()}}}});
-    tell(GAME_FAMILY_EVENT_PUSH,
-         {{"event", int(FM::FamilyEvent::FAMILY_APPLY_AGREE)}, {"familyInfo", {{"familyIndex", "9"}}}});
+    sendFromServer(GAME_FAMILY_EVENT_PUSH,
+                   {{"event", int(FM::FamilyEvent::FAMILY_APPLY_AGREE)}, {"familyInfo", {{"familyIndex", "9"}}}});
     runSteps({{"wait for ApplyFamilySuccess"},
               {"ApplyFamilySuccess", "欢迎回家！ 灯塔 太好了 | *" + std::string(kBadge) + "*"},
               {"tap ApplyFamilySuccess/btn_ok"},
@@ -814,7 +815,7 @@ TEST_F(FamilyPages, CreatesNoFamilyWithTooFewDiamonds) {
               {"expect text FamilyTipsPanel 当前家族加入无需审批"},
               {"tap btn_create"},
               {"expect text TipPanel 钻石数量不足"}});
-    EXPECT_FALSE(house.takeSent(gameMessage(FAMILY_CREATE)));
+    EXPECT_FALSE(app.takeSent(gameMessage(FAMILY_CREATE)));
 }
 
 TEST_F(FamilyPages, ReturnsToThePreviousScreenAfterJoining) {
@@ -859,7 +860,7 @@ TEST_F(FamilyPages, ShowsTheLeadersSettingsAndPrices) {
                                      {"members", members},
                                      {"firstAccessTips", "家族升级啦"},
                                      {"renameCost", items(ItemId::diamonds, 100)}});
-    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    sendFromServer(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     runSteps({{"open FamilyMainPanel"},
               {"expect text FamilyTipsPanel 家族升级啦"},
               {"expect text fRankTxt1 buff加成已失效"},
@@ -870,7 +871,7 @@ TEST_F(FamilyPages, ShowsTheLeadersSettingsAndPrices) {
     EXPECT_EQ(driver.node("Image_totem/eff")->children().size(), 2u);
     EXPECT_TRUE(driver.shown("Node_zdy_cd"));
     setReply(FAMILY_ACTIVITY_BASE_INFO, event(-2 * kHour, -kHour));
-    tell(FAMILY_ACTIVITY_BASE_INFO, event(-2 * kHour, -kHour));
+    sendFromServer(FAMILY_ACTIVITY_BASE_INFO, event(-2 * kHour, -kHour));
     driver.wait(0.3);
     EXPECT_TRUE(driver.shown("zdyBtn") && !driver.shown("Node_zdy_cd"));
     closeAll();
@@ -896,27 +897,28 @@ TEST_F(FamilyPages, ShowsTheLeadersSettingsAndPrices) {
               {"type ChangeFamilyName/nameText 海"},
               {"tap ChangeFamilyName/btn_ok"},
               {"expect text TipPanel 钻石数量不足，无法修改家族名称"}});
-    EXPECT_FALSE(house.takeSent(gameMessage(FAMILY_RENAME)));
+    EXPECT_FALSE(app.takeSent(gameMessage(FAMILY_RENAME)));
     closeAll();
-    tell(FAMILY_MY_FAMILY_INFO,
-         {{"familyInfo", {{"familyIndex", "7"}, {"familyName", "灯塔"}}}, {"members", members}, {"renameTimes", 1}});
+    sendFromServer(
+        FAMILY_MY_FAMILY_INFO,
+        {{"familyInfo", {{"familyIndex", "7"}, {"familyName", "灯塔"}}}, {"members", members}, {"renameTimes", 1}});
     PD::setDiamond(100);
     runSteps({{"open ChangeFamilyName"}, {"expect no firstText"}, {"wait for repeatText"}});
     dynamic_cast<TextField&>(*driver.node("ChangeFamilyName/nameText")).setText("");
     runSteps({{"tap ChangeFamilyName/btn_ok"}, {"expect text FamilyTipsPanel 先给家族起个名字吧"}});
-    tell(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
+    sendFromServer(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
     runSteps({{"expect text FamilyTipsPanel *换个名字吧*"}, {"expect text ChangeFamilyName/nameText 灯塔"}});
     closeAll();
     runSteps({{"open CreateFamilyPanel"}});
     EXPECT_FALSE(driver.node("CreateFamilyPanel/btn_next")->enabled());
     runSteps({{"type CreateFamilyPanel/name 海"}});
     EXPECT_TRUE(driver.node("CreateFamilyPanel/btn_next")->enabled());
-    tell(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
+    sendFromServer(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
     EXPECT_FALSE(driver.node("CreateFamilyPanel/btn_next")->enabled());
 }
 
 TEST_F(FamilyPages, ReloadsOpenScreensOnANewDay) {
-    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    sendFromServer(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     for (const auto& [screen, request] : {std::pair{"FamilyMainPanel", gameMessage(FAMILY_MY_FAMILY_INFO)},
                                           {"FamilyTaskPanel", gameMessage(TASK_LIST)},
                                           {"FamilyZdyMainPanel", gameMessage(FAMILY_MILESTONE)},
@@ -926,26 +928,26 @@ TEST_F(FamilyPages, ReloadsOpenScreensOnANewDay) {
                                           {"PigLunPanPanel", "link fine_food_lottery"},
                                           {"PigExchangePanel", "link pig_exchange_page"}}) {
         runSteps({{std::string("open ") + screen}, {"wait 1"}});
-        house.sent();
+        app.sent();
         Events::dispatch(TM::NEW_DAY, "");
         driver.wait(0.5);
-        EXPECT_EQ(sent()[request], 1) << screen;
+        EXPECT_EQ(countSent()[request], 1) << screen;
         closeAll();
     }
 }
 
 TEST_F(FamilyPages, ReloadsChangesOfOtherMembers) {
-    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    sendFromServer(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     for (const auto& [screen, request, seconds] :
          {std::tuple{"FamilyMainPanel", gameMessage(FAMILY_MY_FAMILY_INFO), 60},
           {"FamilyZdyMainPanel", gameMessage(FAMILY_MILESTONE), 10}}) {
         runSteps({{std::string("open ") + screen}, {"wait 1"}});
-        house.sent();
+        app.sent();
         driver.wait(seconds);
-        EXPECT_EQ(sent()[request], 1) << screen;
+        EXPECT_EQ(countSent()[request], 1) << screen;
         closeAll();
     }
-    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_POSITION_CHANGE)}});
-    EXPECT_EQ(sent()[gameMessage(FAMILY_MY_FAMILY_INFO)], 1);
+    sendFromServer(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_POSITION_CHANGE)}});
+    EXPECT_EQ(countSent()[gameMessage(FAMILY_MY_FAMILY_INFO)], 1);
 }
 }  // namespace

@@ -19,7 +19,7 @@
 #include "src/screens/hall/RedMgr.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 using namespace Messages;
 
@@ -38,7 +38,7 @@ struct FamilyServer : testing::Test {
     int64_t now = 1'766'400'000'000;
     LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
     // In most tests, `leader` has created a family, and `guest` joins it.
-    Visitor leader{server, Channel::game}, guest{server, Channel::game};
+    TestClient leader{server, Channel::game}, guest{server, Channel::game};
 
     FamilyServer() {
         leader.logIn(kLeaderId);
@@ -46,18 +46,18 @@ struct FamilyServer : testing::Test {
         server.account(kLeaderId).ensure("wallet").set("diamonds", 1000);
     }
     // Returns the reply; null if the server refuses.
-    static Json ask(Visitor& player, int message, const Json& body = Json::object()) {
-        player.heard.clear();
+    static Json ask(TestClient& player, int message, const Json& body = Json::object()) {
+        player.messages.clear();
         player.send(message, body);
         Json reply;
-        for (const auto& [id, body] : player.heard)
+        for (const auto& [id, body] : player.messages)
             if (id == message) reply = body;
         return reply;
     }
     // Returns the text of the refusal, or "".
-    static std::string refusal(Visitor& player, int message, const Json& body = Json::object()) {
+    static std::string refusal(TestClient& player, int message, const Json& body = Json::object()) {
         ask(player, message, body);
-        for (const auto& [id, answer] : player.heard)
+        for (const auto& [id, answer] : player.messages)
             if (id == SYSTEM_ERROR && answer["cmdIndex"] == message) return answer["info"].text();
         return "";
     }
@@ -74,8 +74,8 @@ struct FamilyServer : testing::Test {
     }
     int64_t itemCount(int item) { return propCount(server.account(kLeaderId), item); }
     int64_t gold() { return server.account(kLeaderId)["wallet"]["gold"].integer(); }
-    static bool wasNotified(const Visitor& player, int event) {
-        return std::ranges::any_of(player.heard, [event](const auto& message) {
+    static bool wasNotified(const TestClient& player, int event) {
+        return std::ranges::any_of(player.messages, [event](const auto& message) {
             return message.first == GAME_FAMILY_EVENT_PUSH && message.second["event"] == event;
         });
     }
@@ -148,9 +148,9 @@ TEST_F(FamilyServer, LetsOnlyPermittedMembersAcceptAndDismiss) {
 
     for (int accid = 1; accid <= 10; ++accid)
         server.shared("family " + id).ensure("members").set(std::to_string(accid), kMember);
-    Visitor third{server, Channel::game};
+    TestClient third{server, Channel::game};
     third.logIn("100003");
-    for (Visitor* applicant : {&third, &guest}) ask(*applicant, FAMILY_JOIN, {{"familyIndex", id}});
+    for (TestClient* applicant : {&third, &guest}) ask(*applicant, FAMILY_JOIN, {{"familyIndex", id}});
     EXPECT_TRUE(ask(leader, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", ""}})["isFull"].flag());
     EXPECT_EQ(familyOf("100003"), id);
     EXPECT_EQ(applicants(), kGuestId);  // the family is full
@@ -163,7 +163,7 @@ TEST_F(FamilyServer, LetsOnlyPermittedMembersAcceptAndDismiss) {
 // Only members who can decide about applications see their dot.
 TEST_F(FamilyServer, ShowsADotForApplicationsToThoseWhoCanDecide) {
     const std::string id = createFamily(true);
-    Visitor third{server, Channel::game}, fourth{server, Channel::game};
+    TestClient third{server, Channel::game}, fourth{server, Channel::game};
     third.logIn("100003");
     fourth.logIn("100004");
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
@@ -187,10 +187,10 @@ TEST_F(FamilyServer, ShowsADotForApplicationsToThoseWhoCanDecide) {
     EXPECT_TRUE(wasNotified(third, FM::FamilyEvent::FAMILY_APPLY_AGREE));
     EXPECT_EQ(familyOf("100004"), id);
 
-    Visitor returned{server, Channel::game};
+    TestClient returned{server, Channel::game};
     returned.logIn("100004");  // gets the message now, and only once
     EXPECT_TRUE(wasNotified(returned, FM::FamilyEvent::FAMILY_APPLY_AGREE));
-    returned.heard.clear();
+    returned.messages.clear();
     returned.logIn("100004");
     EXPECT_FALSE(wasNotified(returned, FM::FamilyEvent::FAMILY_APPLY_AGREE));
 }
@@ -206,7 +206,7 @@ TEST_F(FamilyServer, NotifiesMembersOfChangedRights) {
         SCOPED_TRACE(granted);
         const Json elder{{"pos", kElder}, {"status", granted}},
             members = Json::list({{{"pos", kMember}, {"status", granted}}});
-        guest.heard.clear();
+        guest.messages.clear();
         ask(leader, FAMILY_PERMISSION_SETTING,
             {{"isAgree", 1},
              {"joinPermission", Json::list({elder})},
@@ -231,7 +231,7 @@ TEST_F(FamilyServer, NotifiesMembersOfTheLeadersChanges) {
                                         {FAMILY_PERMISSION_SETTING, {{"isAgree", 1}}},
                                         {FAMILY_POSITION_SETTING, Json(other).set("targetPos", kElder)},
                                         {FAMILY_LEADER_ABDICATE, other}}) {
-        guest.heard.clear();
+        guest.messages.clear();
         EXPECT_EQ(refusal(leader, message, body), "") << message;
         EXPECT_TRUE(wasNotified(guest, FM::FamilyEvent::FAMILY_POSITION_CHANGE)) << message;
     }
@@ -268,16 +268,16 @@ TEST_F(FamilyServer, MakesPlayersWaitBeforeTheNextFamily) {
 }
 
 TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
-    Visitor chat{server, Channel::chat};
+    TestClient chat{server, Channel::chat};
     chat.logIn(kGuestId, {}, LoginInChat);
-    auto invite = [&](Visitor& player, const char* accid) {
-        chat.heard.clear();
+    auto invite = [&](TestClient& player, const char* accid) {
+        chat.messages.clear();
         const Json body{{"type", 2}, {"userIds", Json::list({accid})}};
         return ask(player, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", body.dump()}}).exists();
     };
     const std::string id = createFamily(false);
     const auto invitation = [&] {
-        const Json content = chat.heard.empty() ? Json() : chat.heard.back().second["content"];
+        const Json content = chat.messages.empty() ? Json() : chat.messages.back().second["content"];
         return content[0].text() + " " + content[3].text() + " " + content[4].text();
     };
     EXPECT_EQ(invitation(), "新家开张 " + id + " 星星灯塔");
@@ -300,11 +300,11 @@ TEST_F(FamilyServer, SendsInvitationsThroughTheChat) {
     const std::string resident = inviteList().substr(7, 7);  // listed after the players who are online
     EXPECT_EQ(inviteList(), "100002 " + resident + " 0 0");
     EXPECT_TRUE(invite(leader, kGuestId));
-    ASSERT_EQ(chat.heard.size(), 1);
+    ASSERT_EQ(chat.messages.size(), 1);
     EXPECT_EQ(invitation(), "家族邀请 " + id + " 星星灯塔");
     EXPECT_EQ(inviteList(), "100002 " + resident + " 1 0");
     EXPECT_TRUE(invite(leader, kGuestId));
-    EXPECT_TRUE(chat.heard.empty());  // each player gets one invitation a day
+    EXPECT_TRUE(chat.messages.empty());  // each player gets one invitation a day
     EXPECT_FALSE(invite(leader, "nobody"));
     EXPECT_FALSE(invite(guest, kLeaderId));  // has no family
 
@@ -414,13 +414,13 @@ TEST_F(FamilyServer, ShowsPositionsOnlyInTheFamilysChat) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     for (const auto& [accid, position] : {std::pair{kLeaderId, int(FM::Position::LEADER)}, {kGuestId, kMember}}) {
-        Visitor chat{server, Channel::chat};
+        TestClient chat{server, Channel::chat};
         chat.logIn(accid, {}, LoginInChat);
         for (const auto& [channel, shown] : {std::pair{"group_" + id, position}, {std::string("server_1_1"), 0}}) {
-            chat.heard.clear();
+            chat.messages.clear();
             chat.send(SendChatMsg, {{"chatId", channel}, {"msgId", "1001"}, {"content", Json::list({"大家好"})}});
-            ASSERT_FALSE(chat.heard.empty()) << channel;
-            EXPECT_EQ(chat.heard.back().second["sendUser"]["groupRole"], shown) << accid << channel;
+            ASSERT_FALSE(chat.messages.empty()) << channel;
+            EXPECT_EQ(chat.messages.back().second["sendUser"]["groupRole"], shown) << accid << channel;
         }
     }
 }
@@ -454,13 +454,13 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     EXPECT_EQ(refusal(leader, FAMILY_TASK_ABANDON, {{"uniqueId", "gone"}}), "这个任务已经不在了");
     // Other members see who has accepted the task, or that it is free.
     const auto acceptorSeenByGuest = [&] {
-        if (guest.heard.empty() || guest.heard.back().first != GAME_PUSH_FAMILY_TASK_FAIL)
+        if (guest.messages.empty() || guest.messages.back().first != GAME_PUSH_FAMILY_TASK_FAIL)
             return std::string("nothing");
-        const std::string accid = guest.heard.back().second["acceptor"]["accid"].text();
+        const std::string accid = guest.messages.back().second["acceptor"]["accid"].text();
         return accid.empty() ? "free" : accid;
     };
     for (const int message : {FAMILY_TASK_ABANDON, FAMILY_TASK_ACCEPTED, FAMILY_TASK_ABANDON}) {
-        guest.heard.clear();
+        guest.messages.clear();
         EXPECT_TRUE(ask(leader, message, task).exists());
         EXPECT_EQ(acceptorSeenByGuest(), message == FAMILY_TASK_ACCEPTED ? kLeaderId : "free");
     }
@@ -468,11 +468,11 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     std::vector<std::function<void()>> delayedCalls;
     server.options().later = [&](double, std::function<void()> fn) { delayedCalls.push_back(std::move(fn)); };
     EXPECT_TRUE(ask(leader, FAMILY_TASK_ACCEPTED, task).exists());
-    leader.heard.clear();
+    leader.messages.clear();
     now += 4 * kHour + 1000;
     for (const auto& fn : std::exchange(delayedCalls, {})) fn();
-    const auto push = std::ranges::find(leader.heard, int(GAME_PUSH_FAMILY_TASK_FAIL), &std::pair<int, Json>::first);
-    ASSERT_NE(push, leader.heard.end());  // sent without a request
+    const auto push = std::ranges::find(leader.messages, int(GAME_PUSH_FAMILY_TASK_FAIL), &std::pair<int, Json>::first);
+    ASSERT_NE(push, leader.messages.end());  // sent without a request
     EXPECT_EQ(push->second["uniqueId"], task["uniqueId"]);
     EXPECT_FALSE(push->second.has("acceptor"));
 
@@ -543,7 +543,7 @@ TEST_F(FamilyServer, ExplainsRefusals) {
     EXPECT_EQ(refusal(leader, FAMILY_POSITION_SETTING, withPosition(other, kDeputy)), "");
     server.shared("family " + id).ensure("members").set("100004", kElder);
     const struct {
-        Visitor& player;
+        TestClient& player;
         int message;
         Json body;
         const char* reason;
@@ -591,7 +591,7 @@ TEST_F(FamilyServer, ExplainsRefusals) {
 TEST_F(FamilyServer, OpensRewardBoxesToContributors) {
     const std::string id = createFamily(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
-    const auto boxes = [](Visitor& player) {
+    const auto boxes = [](TestClient& player) {
         return column(ask(player, FAMILY_ACT_BOX_STATUS)["activations"], "status");
     };
     EXPECT_EQ(boxes(leader), "0 0 0 0 0");
@@ -636,7 +636,7 @@ TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     addScore(server.account(kGuestId), "activity", 1180, now);
     playMatch(kGuestId, 500, 1);
-    const auto boxes = [this](Visitor& player) { return ask(player, FAMILY_ACT_BOX_STATUS)["activations"]; };
+    const auto boxes = [this](TestClient& player) { return ask(player, FAMILY_ACT_BOX_STATUS)["activations"]; };
     const Json boxItems = boxes(guest)[0]["items"];
     EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "");
     EXPECT_EQ(column(boxes(guest), "status"), "2 3 0 0 0");
@@ -652,7 +652,7 @@ TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
     const std::string boxReward = column(boxItems, "itemNum") + ", ";
     EXPECT_EQ(rewardMails(kGuestId, "家族宝箱奖励"), boxReward);
 
-    Visitor returned{server, Channel::game};
+    TestClient returned{server, Channel::game};
     returned.logIn(kGuestId);
     server.account(kGuestId).ensure("wallet").set("diamonds", 1000);
     const std::string newFamily = ask(returned, FAMILY_CREATE, {{"familyName", "月亮"}})["familyIndex"].text();
@@ -668,7 +668,7 @@ TEST_F(FamilyServer, KeepsTheRewardsOfDismissedMembers) {
     writableFamily(server, newFamily).ensure("event").set("score", 5000);
 
     // A player who does nothing for this family gets no reward for its rank, whatever their score from another one.
-    Visitor idle{server, Channel::game};
+    TestClient idle{server, Channel::game};
     idle.logIn("100003");
     ask(idle, FAMILY_ACTIVITY_BASE_INFO);
     server.account("100003").ensure("familyEvent").set("family", id).set("score", 500);
@@ -982,7 +982,7 @@ TEST_F(FamilyInTheGame, ClosesWhenThePlayerIsDismissed) {
     FM::tryOpenFamily();
     driver.wait(1);
     ASSERT_TRUE(driver.shown("FamilyMainPanel"));
-    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_KICK_OUT)}});
+    sendFromServer(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_KICK_OUT)}});
     driver.wait(1);
     EXPECT_FALSE(driver.shown("FamilyMainPanel"));
     EXPECT_FALSE(PD::ownFamily());
@@ -990,10 +990,10 @@ TEST_F(FamilyInTheGame, ClosesWhenThePlayerIsDismissed) {
 }
 
 TEST_F(FamilyInTheGame, LetsTheLeaderManageBadgeRightsAndMembers) {
-    std::vector<std::unique_ptr<Visitor>> guests;
-    house.runOnServer([&](LocalServer& server) {
+    std::vector<std::unique_ptr<TestClient>> guests;
+    app.runOnServer([&](LocalServer& server) {
         for (const char* accid : {"first", "second", "third"}) {
-            guests.push_back(std::make_unique<Visitor>(server, Channel::game));
+            guests.push_back(std::make_unique<TestClient>(server, Channel::game));
             guests.back()->logIn(accid);
         }
     });
@@ -1005,10 +1005,10 @@ TEST_F(FamilyInTheGame, LetsTheLeaderManageBadgeRightsAndMembers) {
     };
     auto isMember = [&](const char* accid) {
         bool result = false;
-        house.runOnServer([&](LocalServer& server) { result = server.readAccount(accid)["familyId"].text() == id; });
+        app.runOnServer([&](LocalServer& server) { result = server.readAccount(accid)["familyId"].text() == id; });
         return result;
     };
-    house.runOnServer([&](LocalServer& server) {
+    app.runOnServer([&](LocalServer& server) {
         server.shared("family " + id).set("exp", 500).ensure("season").set("lastPlace", 1);
     });
     change([](Json& account) { addScore(account, "activity", 3500, Clock::millis()); });
@@ -1024,10 +1024,10 @@ TEST_F(FamilyInTheGame, LetsTheLeaderManageBadgeRightsAndMembers) {
     playAll({"tap changeBtn", "tap Panel_changeIcon", "tap tabViewNode/cell_2", "tap pageIcon2",
              "tap tabViewNode/cell_3", "tap pageIcon3", "tap tabViewNode/cell_4", "tap ChangeFamilyIcon/btn_ok",
              "expect text TipPanel 家族图标修改成功", "tap ChangeFamilySetting/btn_close", "wait 1"});
-    EXPECT_EQ(looks(driver.node("FamilyMainPanel/familyIcon")),
+    EXPECT_EQ(picturesIn(driver.node("FamilyMainPanel/familyIcon")),
               "family_color_5.png family_frame_4.png family_icon_3.png ");
     playAll({"open ChangeFamilyIcon", "wait 0.5"});
-    EXPECT_EQ(looks(driver.node("ChangeFamilyIcon/familyIcon")),
+    EXPECT_EQ(picturesIn(driver.node("ChangeFamilyIcon/familyIcon")),
               "family_color_5.png family_frame_4.png family_icon_3.png ");
     EXPECT_TRUE(driver.shown("ChangeFamilyIcon/cell_2/chosen"));
     playAll({"tap ChangeFamilyIcon/btn_cancel", "wait 0.5"});
@@ -1088,12 +1088,13 @@ TEST_F(FamilyInTheGame, LetsTheLeaderManageBadgeRightsAndMembers) {
 TEST_F(FamilyInTheGame, AppliesChangedRightsAtOnce) {
     createFamily();
     for (const bool granted : {false, true}) {
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             server.shared("family " + PD::getOwnFamilyId()).ensure("approves").set("3", granted);
         });
         using Event = FM::FamilyEvent;
-        tell(GAME_FAMILY_EVENT_PUSH,
-             {{"event", int(granted ? Event::FAMILY_JOIN_PERMISSION_GRANT : Event::FAMILY_JOIN_PERMISSION_REMOVE)}});
+        sendFromServer(
+            GAME_FAMILY_EVENT_PUSH,
+            {{"event", int(granted ? Event::FAMILY_JOIN_PERMISSION_GRANT : Event::FAMILY_JOIN_PERMISSION_REMOVE)}});
         driver.wait(0.5);
         EXPECT_EQ(play("expect text TipPanel 权限发生变更"), "");
         EXPECT_EQ(FM::FamilyModel.getMyFamilyVo()->family.getFamilyJoinPermission(FM::Position::ELDER), granted);
@@ -1109,7 +1110,7 @@ TEST_F(FamilyInTheGame, ShowsApplicationsToEldersWhoCanDecide) {
                  {true, false, "expect text TipPanel 无权限审批"},
                  {true, true, "wait for FamilyApplyForList"}};
     for (const auto& [needsApproval, hasRight, expectation] : cases) {
-        house.runOnServer([&, needsApproval = needsApproval, hasRight = hasRight](LocalServer& server) {
+        app.runOnServer([&, needsApproval = needsApproval, hasRight = hasRight](LocalServer& server) {
             Json& family = server.shared("family " + PD::getOwnFamilyId());
             family.set("isAgree", needsApproval).ensure("approves").set("3", hasRight);
             family.ensure("members").set(PD::user.accid, int(FM::Position::ELDER));
@@ -1118,18 +1119,18 @@ TEST_F(FamilyInTheGame, ShowsApplicationsToEldersWhoCanDecide) {
         if (needsApproval && hasRight) continue;
         playAll({"expect no FamilyApplyForList", "tap FamilyMainPanel/btn_close", "wait 3"});
     }
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.shared("family " + PD::getOwnFamilyId()).ensure("approves").set("3", false);
     });
-    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_JOIN_PERMISSION_REMOVE)}});
+    sendFromServer(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_JOIN_PERMISSION_REMOVE)}});
     driver.wait(1);
     EXPECT_FALSE(driver.shown("FamilyApplyForList"));
 }
 
 TEST_F(FamilyInTheGame, UnlocksFamilyRewardsWithoutPersonalPoints) {
-    tell(FAMILY_MILESTONE,
-         {{"milestones",
-           Json::list({{{"level", 1}, {"familyScore", 500}, {"familyStatus", 1}, {"personalStatus", 0}}})}});
+    sendFromServer(FAMILY_MILESTONE,
+                   {{"milestones",
+                     Json::list({{{"level", 1}, {"familyScore", 500}, {"familyStatus", 1}, {"personalStatus", 0}}})}});
     Panels::open("FamilyZdyMilestone");
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("ImageLock1"));
@@ -1154,7 +1155,7 @@ TEST_F(FamilyInTheGame, ShowsAPendingWelcomeAfterALostConnection) {
     FamilyService::c2sJoinFamily(familyId);
     driver.wait(1);
     ASSERT_TRUE(PD::ownFamily());
-    drop(Channel::game);
+    disconnect(Channel::game);
     driver.wait(5);
     EXPECT_FALSE(driver.shown("ApplyFamilySuccess"));
     tap("MailPanel/btn_close");
@@ -1172,10 +1173,10 @@ TEST_F(FamilyInTheGame, ForgetsAFamilyThatWasDissolvedMeanwhile) {
 
 TEST_F(FamilyInTheGame, ShowsTheScoreOfAFinishedTask) {
     const auto showTask = [this](const char* id, int score, const char* acceptor) {
-        tell(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list({{{"uniqueId", id},
-                                                           {"score", score},
-                                                           {"taskIcon", "familyevent_apple"},
-                                                           {"acceptor", {{"accid", acceptor}}}}})}});
+        sendFromServer(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list({{{"uniqueId", id},
+                                                                     {"score", score},
+                                                                     {"taskIcon", "familyevent_apple"},
+                                                                     {"acceptor", {{"accid", acceptor}}}}})}});
         return driver.text("FamilyZdyMainPanel");
     };
     Panels::open("FamilyZdyMainPanel", {}, MainScene::root());
@@ -1198,13 +1199,13 @@ TEST_F(FamilyInTheGame, ExplainsWhyTheEventCantBeEntered) {
                  {true, now + hour, "expect text TipPanel 活动倒计时:*"},
                  {true, now - hour, "wait for FamilyZdyMainPanel"}};
     for (const auto& [isQualified, starts, expectation] : cases) {
-        tell(FAMILY_ACTIVITY_BASE_INFO, {{"hasQualification", isQualified},
-                                         {"denyMessage", "下周再来"},
-                                         {"activityInfo",
-                                          {{"showTime", now - 2 * hour},
-                                           {"startTime", starts},
-                                           {"endTime", now + 2 * hour},
-                                           {"closeTime", now + 3 * hour}}}});
+        sendFromServer(FAMILY_ACTIVITY_BASE_INFO, {{"hasQualification", isQualified},
+                                                   {"denyMessage", "下周再来"},
+                                                   {"activityInfo",
+                                                    {{"showTime", now - 2 * hour},
+                                                     {"startTime", starts},
+                                                     {"endTime", now + 2 * hour},
+                                                     {"closeTime", now + 3 * hour}}}});
         driver.wait(3);
         EXPECT_FALSE(driver.shown("FamilyZdyMainPanel"));
         EXPECT_EQ(driver.text("Text_title"), starts > now ? "开启倒计时：" : "活动时间：");
@@ -1218,18 +1219,18 @@ TEST_F(FamilyInTheGame, RequestsTheEventWhenAPhaseBegins) {
     event.endTime = event.startTime + 5;
     planZdyRequest(event);
     planZdyRequest(event);  // replaces the first request
-    sent();
+    countSent();
     driver.wait(3);
     const std::string request = "game " + std::to_string(FAMILY_ACTIVITY_BASE_INFO);
-    EXPECT_EQ(sent()[request], 0);
+    EXPECT_EQ(countSent()[request], 0);
     driver.wait(4.5);
-    EXPECT_EQ(sent()[request], 1);
+    EXPECT_EQ(countSent()[request], 1);
 
     event.startTime = PD::getServerTime_Sec() + 20;
     event.endTime = event.startTime + 3600;
     planZdyRequest(event);
     driver.background(30);
     driver.wait(0.5);
-    EXPECT_EQ(sent()[request], 1);  // the phase has begun in the background
+    EXPECT_EQ(countSent()[request], 1);  // the phase has begun in the background
 }
 }  // namespace

@@ -10,8 +10,8 @@
 #include "src/screens/pig/PigPopups.h"
 #include "src/screens/pig/PigTool.h"
 #include "tests/logged_in.h"
+#include "tests/test_client.h"
 #include "tests/toast.h"
-#include "tests/visitor.h"
 
 namespace {
 struct FarmRewards : testing::Test {
@@ -211,7 +211,7 @@ protected:
         Panels::open("PigSkipPanel");
         EXPECT_TRUE(driver.waitUntil([] { return PigData::homePanel != nullptr; }, 20));
         driver.wait(0.5);
-        house.sent();
+        app.sent();
     }
     void open(const char* panel, const Json& para = Json::object()) {
         ASSERT_TRUE(Panels::open(panel, para, PigPopups::layer()));
@@ -438,13 +438,13 @@ TEST_F(FarmPopups, RefusesPurchasesThatAreTooExpensiveOrUsedUpToday) {
                                     "adSpeedUps", "autoMerges", "freeTurns", "foodTurns", "adTurns"})
             today.set(counter, 5);
     });
-    house.sent();
+    app.sent();
     expectRefusal({"btn_autoHc", "Button_freeFoodValue", "btn_speedUp;PigSpeedUpPanel/btn_food",
                    "btn_speedUp;PigSpeedUpPanel/btn_ad", "btn_shop;item_6/btn_buy",
                    "Button_superBox;PigOpenSuperLevelPanel/btn_ad", "Button_zhuanpan;btn_free"},
                   "今日次数已用完");
     EXPECT_FALSE(driver.shown("Button_freeFoodValue/dot"));
-    for (const char* link : {"phone AD", "storeFoodValueBuy", "speedTime"}) EXPECT_FALSE(house.takeSent(link)) << link;
+    for (const char* link : {"phone AD", "storeFoodValueBuy", "speedTime"}) EXPECT_FALSE(app.takeSent(link)) << link;
     tap("Button_superBox");
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("PigOpenSuperLevelPanel/btn_food"));
@@ -476,11 +476,11 @@ TEST_F(FarmPopups, AllowsTheLastPurchaseOfTheDay) {
                  {"btn_autoHc;PigAutoHcPanel/btn_get", "link autoMerge"}};
     for (const auto& [taps, link] : cases) {
         SCOPED_TRACE(taps);
-        house.sent();
+        app.sent();
         std::istringstream names(taps);
         for (std::string name; std::getline(names, name, ';'); driver.wait(1)) tap(name);
         driver.wait(2);
-        EXPECT_EQ(sent()[link], 1);
+        EXPECT_EQ(countSent()[link], 1);
         PigData::homePanel->popPanel()->removeChildren();
         driver.wait(0.1);
     }
@@ -516,7 +516,7 @@ TEST_F(FarmPopups, TheWheelPaysThePrizeWhenItStops) {
     EXPECT_EQ(PigData::foodMoney, before + 60 - 20 + 60);
 
     open("PigLunPanPanel");
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("fine_food_turn",
                       {.body = {{"code", 0}, {"data", {{"rewardId", 2}, {"foodValue", 60}}}}, .seconds = 1});
     });

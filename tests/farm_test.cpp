@@ -17,8 +17,8 @@
 #include "src/screens/pig/PigGuideManager.h"
 #include "src/screens/pig/PigPanel.h"
 #include "src/screens/pig/PigTool.h"
-#include "tests/ground.h"
 #include "tests/logged_in.h"
+#include "tests/server_host.h"
 
 namespace {
 // Returns a row of the table of dishes, with these fields changed.
@@ -280,21 +280,21 @@ TEST(FarmRecord, StoresOnlyNumbers) {
     for (int i = 0; i < 1000; ++i) hugeNumbers.push(1e308);
     Json site = Json::parse("[1,0,0,0,0,0,0,0,0,0,0]");
     site.push(hugeNumbers);
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const auto recordSize = [](LocalServer& server) { return server.account("a")["farm"].dump().size(); };
     for (const bool hasOldRecord : {false, true}) {
         LocalServer server(ground.options(folder.file("accounts.db")));
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn("a");
         EXPECT_LT(recordSize(server), 2000U);
-        EXPECT_EQ(link(server, "setInfo", {{"gold", 5}, {"site", site.dump()}})["code"], 0);
-        ground.pass(3600);
-        EXPECT_GT(link(server, "offlineGold", {{"at", hugeNumbers}})["data"]["gold_offline"].integer(), 0);
+        EXPECT_EQ(callLink(server, "setInfo", {{"gold", 5}, {"site", site.dump()}})["code"], 0);
+        ground.advance(3600);
+        EXPECT_GT(callLink(server, "offlineGold", {{"at", hugeNumbers}})["data"]["gold_offline"].integer(), 0);
         EXPECT_LT(recordSize(server), 2000U);
         if (hasOldRecord) continue;
         server.account("a").ensure("farm").set("leftAt", hugeNumbers).set("site", site);  // as earlier versions did
-        link(server, "pig_log");
+        callLink(server, "pig_log");
     }
 }
 
@@ -473,7 +473,7 @@ protected:
         Panels::open("PigSkipPanel");
         ASSERT_TRUE(driver.waitUntil([] { return PigData::homePanel != nullptr; }, 20));
         driver.wait(0.1);
-        house.sent();
+        app.sent();
     }
     static Vec2 platePosition(int index) { return Vec2{667, 375} + PigTable::getPosByIndex(index); }
     void drag(int from, Vec2 to) {
@@ -502,7 +502,7 @@ protected:
         return plates;
     }
     std::string picture(const std::string& name) { return dynamic_cast<Image&>(*driver.node(name)).picture(); }
-    int timesSent(const std::string& link) { return sent()["link " + link]; }
+    int timesSent(const std::string& link) { return countSent()["link " + link]; }
     // Lets the computer sleep, as when a laptop is closed. The game learns of it only when it wakes up.
     static void sleep(double seconds) {
         Clock::advance(seconds);
@@ -868,9 +868,9 @@ TEST_F(FarmBoard, AnAdDoublesTheAbsenceHoweverLongItStaysOpen) {
         const int64_t speed = PigData::outputPerSecond;
         driver.background(awaySeconds);
         driver.wait(1);
-        house.sent();
+        app.sent();
         for (Behavior behavior : {Behavior::refuse, Behavior::delay}) {
-            house.phone().script("AD", {.behavior = behavior, .seconds = double(adSeconds), .times = 1});
+            app.phone().script("AD", {.behavior = behavior, .seconds = double(adSeconds), .times = 1});
             EXPECT_TRUE(driver.tap("PigOfflineGetPanel/btn_get")) << driver.why();
             driver.wait(3);
         }
@@ -1068,10 +1068,10 @@ TEST_F(FarmBoard, PaysForTheAbsenceIfTheMinimisedGameIsClosed) {
         Loop::enterBackground();
         Clock::advance(kAway);
     }
-    house.engine().quit();
-    house.engine().run();
+    app.engine().quit();
+    app.engine().run();
     Loop::enterForeground();  // as when the program is started again
-    house.engine().tick(300);
+    app.engine().tick(300);
     EXPECT_NEAR(double(PigData::money), double(gold + speed * 2 * kAway), double(speed) * 20);
 }
 
@@ -1211,7 +1211,7 @@ TEST_F(FarmBoard, RepeatsTheLastReportDespiteALateEarlierReply) {
         SCOPED_TRACE(hasEarlierReport);
         enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
         if (hasEarlierReport) {
-            house.script("setInfo", {.action = ServerScript::Action::delay, .seconds = 3, .times = 1});
+            app.script("setInfo", {.action = ServerScript::Action::delay, .seconds = 3, .times = 1});
             PigData::homePanel->syncDataToServer(true);
         }
         drag(1, platePosition(3));

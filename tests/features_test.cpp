@@ -16,11 +16,11 @@
 #include "server/Residents.h"
 #include "server/Tables.h"
 #include "src/parts/windows/ModuleMgr.h"
-#include "tests/asked_server.h"
+#include "tests/server_fixture.h"
 #include "tests/timed_server.h"
 
 namespace {
-struct Features : AskedServer {};
+struct Features : ServerFixture {};
 struct NewPlayers : TimedServer {};
 }  // namespace
 
@@ -617,7 +617,7 @@ TEST_F(Features, RoomMatchesCountForTheHonoursOfTheirMode) {
                    {"devour", arena::devour, 12, 100, 70'000, false, Json::list({6})}};
     for (const auto& match : matches) {
         account().set("room", {{"id", 7}, {"model", match.model}});
-        server.schedule("100001", kMatchOver,
+        server.schedule("100001", kSettleMatchLink,
                         {{"roomId", 7},
                          {"status", "1"},
                          {"fightModel", match.mode},
@@ -649,7 +649,7 @@ TEST_F(Features, RoomMatchesChangeTheStarsOfTheirMode) {
                    {"rank", 9, "2 2 2"}, {"devour", 3, "2 5 2"}, {"devour", 99, "2 12 2"}, {"devour", -3, "2 12 2"}};
     for (const auto& match : matches) {
         account().set("room", {{"id", 7}, {"model", match.model}, {"together", true}});
-        server.schedule("100001", kMatchOver,
+        server.schedule("100001", kSettleMatchLink,
                         {{"roomId", 7},
                          {"status", "1"},
                          {"fightModel", int(*match.model == 'r' ? arena::team : arena::devour)},
@@ -665,7 +665,7 @@ TEST_F(Features, RoomMatchesChangeTheStarsOfTheirMode) {
     set("mails", Json::list());
     for (const char* model : {"rank", "devour"}) {
         account().set("room", {{"id", 7}, {"model", model}});
-        server.schedule("100001", kMatchOver, {{"roomId", 7}, {"status", "1"}, {"place", 1}});
+        server.schedule("100001", kSettleMatchLink, {{"roomId", 7}, {"status", "1"}, {"place", 1}});
     }
     EXPECT_TRUE(account()["mails"].empty());
 }
@@ -679,7 +679,8 @@ TEST_F(Features, ExpiringChestsAreOpenedFirst) {
     account().set("timedItems", Json::list({timed(5, 2), timed(-1, 9)}));
     const auto open = [&](int num) {
         const bool opened = ask("openBox", {{"box_id", kChest}, {"num", num}})["code"] == 0;
-        return (opened ? "" : "no ") + account()["timedItems"][0]["num"].text() + "/" + std::to_string(has(kChest));
+        return (opened ? "" : "no ") + account()["timedItems"][0]["num"].text() + "/" +
+               std::to_string(itemCount(kChest));
     };
     EXPECT_EQ(open(1), "1/3");
     EXPECT_EQ(open(5), "no 1/3");
@@ -873,7 +874,7 @@ TEST_F(Features, UnfinishedRewardsCantBeClaimed) {
 }
 
 // This also holds for players who have reached more waves than are unlocked, and for old accounts without the field
-// `told`.
+// `fieldsOf`.
 TEST_F(Features, LengthEventReportsEachWaveOnce) {
     const auto playMatches = [&](const std::string& accid, int days, int length) {
         std::string reports;
@@ -931,7 +932,7 @@ TEST_F(NewPlayers, HallUnlocksStepByStep) {
     auto play = [&](int matches) {
         for (int i = 0; i < matches; ++i) {
             ask("fight_start");
-            pass(kMinute);
+            advance(kMinute);
             ask("settleWJ", {{"len", 500 + i}, {"addedLen", 500 + i}, {"kill", 0}, {"rank", 9}});
         }
     };

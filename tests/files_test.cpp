@@ -10,7 +10,7 @@
 #include "tests/disk.h"
 
 TEST(Files, FollowsTheOrderOfTheSearchPaths) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     for (const char* folder : {"pack/", "app/"}) {
         ASSERT_TRUE(Files::makeFolder(temp.path + folder + "hall"));
         ASSERT_TRUE(Files::write(temp.path + folder + "hall/a.txt", folder));
@@ -27,7 +27,7 @@ TEST(Files, FollowsTheOrderOfTheSearchPaths) {
 }
 
 TEST(Files, OnlyTheOwnerCanReadThem) {  // they may contain login tokens
-    OwnFolder temp;
+    WritableTempFolder temp;
     ASSERT_TRUE(Files::write(temp.path + "phone.json", "{}"));
     struct stat info {};
     ASSERT_EQ(stat((temp.path + "phone.json").c_str(), &info), 0);
@@ -35,7 +35,7 @@ TEST(Files, OnlyTheOwnerCanReadThem) {  // they may contain login tokens
 }
 
 TEST(Files, BelongToTheOwnerOfTheirFolder) {  // also if root starts the game
-    OwnFolder temp;
+    WritableTempFolder temp;
     constexpr uid_t kOtherUser = 12345;
     const uid_t owner = geteuid() == 0 ? kOtherUser : geteuid();
     ASSERT_EQ(chown(temp.path.c_str(), owner, gid_t(-1)), 0);
@@ -53,7 +53,7 @@ TEST(Files, BelongToTheOwnerOfTheirFolder) {  // also if root starts the game
 }
 
 TEST(Files, ADamagedFileIsReplacedByTheNextOne) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     for (const char* folder : {"pack/", "app/"}) ASSERT_TRUE(Files::makeFolder(temp.path + folder));
     ASSERT_TRUE(Files::write(temp.path + "app/a.json", "[1]"));
     ASSERT_TRUE(Files::write(temp.path + "pack/a.json", "[1"));
@@ -69,7 +69,7 @@ TEST(Files, ADamagedFileIsReplacedByTheNextOne) {
 }
 
 TEST(Files, KeepsTheOldFileWhenAWriteFails) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "a.json";
     ASSERT_TRUE(Files::write(file, "old"));
     {
@@ -84,7 +84,7 @@ TEST(Files, KeepsTheOldFileWhenAWriteFails) {
 }
 
 TEST(Files, StayCompleteWhenTheProgramIsKilled) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "a.txt";
     ASSERT_TRUE(Files::write(file, std::string(200000, 'a')));
     for (int run = 0; run < 10; ++run) {
@@ -104,7 +104,7 @@ TEST(Files, StayCompleteWhenTheProgramIsKilled) {
 
 // Each window always reads one of the two contents as a whole.
 TEST(Files, TwoWindowsCanWriteAtTheSameTime) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "a.txt", first(100000, 'a'), second(100, 'b');
     ASSERT_TRUE(Files::write(file, first));
     const auto writesCorrectly = [&](const std::string& content) {
@@ -152,7 +152,7 @@ TEST(Files, ChecksNamesFromOutside) {
 TEST(Files, Md5IsLowerCaseHex) { EXPECT_EQ(md5("http://a.cn/1.png"), "9c37dab959b5db851dd5769b61da91b5"); }
 
 TEST(Storage, KeepsAllTypesAfterARestart) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "settings/store.json";
     Storage::open(file);
     EXPECT_FALSE(Storage::has("day"));
@@ -174,7 +174,7 @@ TEST(Storage, KeepsAllTypesAfterARestart) {
 }
 
 TEST(Storage, ReportsAFullDiskAndSavesLater) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "store.json";
     Storage::open(file);
     ASSERT_TRUE(Storage::setText("a", "1"));
@@ -192,7 +192,7 @@ TEST(Storage, ReportsAFullDiskAndSavesLater) {
 
 // Each window reads the settings when it starts, and writes only its own changes.
 TEST(Storage, KeepsChangesOfAnotherWindow) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "store.json";
     Storage::open(file);
     for (const char* key : {"mine", "both", "gone"}) Storage::setText(key, "old");
@@ -209,7 +209,7 @@ TEST(Storage, KeepsChangesOfAnotherWindow) {
 }
 
 TEST(Storage, RenamesADamagedFile) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "store.json", damaged = "{\"a\": \"1\",\n \"b\": ";
     Files::write(file, damaged);
     std::string log;

@@ -18,14 +18,14 @@ inline Json seatsOf(const arena::Mode& mode, const Json& rankId = 30113) {
 }
 
 // Returns the hash of the matches. Four players steer at random, die, revive, and sometimes let the computer steer.
-inline uint32_t fixedMatch() {
+inline uint32_t hashOfFixedMatch() {
     using arena::Order;
     uint32_t hash = 0;
     for (const arena::ModeId id : {arena::team, arena::devour}) {
         const arena::Mode& mode = *arena::Mode::of(id);
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"3", "0", "7", "8"}), 7);
         arena::Chance dice(5);
-        while (!field->decided()) {
+        while (!field->isDecided()) {
             if (field->world().ticks() % 12 == 0) {
                 Order order{Order::steer, uint8_t(dice.below(4))};
                 order.value = int16_t(dice.below(Order::kStepsPerTurn));

@@ -9,7 +9,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/player/State.h"
 #include "tests/logged_in.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 namespace {
 constexpr int kLike = 40000, kLollipop = 40001, kIceCream = 40003, kCake = 40004,
@@ -48,7 +48,7 @@ struct Gifts : LoggedIn {
     }
     int charmOf(const std::string& accid) {
         int charm = 0;
-        house.runOnServer(
+        app.runOnServer(
             [&](LocalServer& server) { charm = int(server.account(accid)["user"]["charm_value"].integer()); });
         return charm;
     }
@@ -58,13 +58,13 @@ TEST_F(Gifts, OpensAShopIfTheMoneyIsShort) {
     openProfile(other);
     setMoney(499, 29);
     const int lollipops = inBag(kLollipop), charm = charmOf(other);
-    sent();
+    countSent();
     send(kLike, 1);
     send(kLike, 1);
     send(kLollipop, lollipops + 1);
     send(kIceCream, 3, 1, 10);
     driver.wait(3);
-    EXPECT_EQ(sent()["link sendGift"], 0);
+    EXPECT_EQ(countSent()["link sendGift"], 0);
     EXPECT_FALSE(driver.shown("SendGiftPanel"));
     expectMoney(499, 29);
     EXPECT_TRUE(driver.shown("ActCenterPanel"));  // a way to get gold
@@ -78,7 +78,7 @@ TEST_F(Gifts, OpensAShopIfTheMoneyIsShort) {
     // A gift that is not for sale can only come from the bag.
     send(kTitleBox, 1, 3, 0);
     driver.wait(1);
-    EXPECT_EQ(sent()["link sendGift"], 0);
+    EXPECT_EQ(countSent()["link sendGift"], 0);
     change([](Json& account) { account.ensure("bag").set(std::to_string(kTitleBox), 1); });
     AM::getBagGiftList();
     driver.wait(0.5);
@@ -103,10 +103,10 @@ TEST_F(Gifts, KeepsTheComboAfterSendingTooFast) {
     expectMoney(4500, 0);
     EXPECT_EQ(driver.text("Text_lianji"), "×1");
     driver.wait(2);
-    house.script("sendGift", {.body = {{"code", kTooFast}, {"message", "太快"}}});
+    app.script("sendGift", {.body = {{"code", kTooFast}, {"message", "太快"}}});
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(2);  // the combo's three seconds have started again
-    house.clearScripts();
+    app.clearScripts();
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(0.5);
     expectMoney(4000, 0);
@@ -151,7 +151,7 @@ TEST_F(Gifts, PutsExtraItemsIntoTheBag) {
     const int lollipops = inBag(kLollipop);
     ASSERT_EQ(inBag(kIceCream), 0);
     const Json extra = Json::list({{{"id", kLollipop}, {"num", 2}}, {{"id", kIceCream}, {"num", 3}}});
-    house.script("sendGift", {.body = {{"code", 0}, {"data", {{"propId", kLike}, {"prop", extra}}}}, .times = 1});
+    app.script("sendGift", {.body = {{"code", 0}, {"data", {{"propId", kLike}, {"prop", extra}}}}, .times = 1});
     send(kLike, 1);
     driver.wait(1);
     EXPECT_EQ(inBag(kLollipop), lollipops + 2);
@@ -161,14 +161,14 @@ TEST_F(Gifts, PutsExtraItemsIntoTheBag) {
 TEST_F(Gifts, ListsAGiftToOneselfAsReceivedAndGiven) {
     openProfile("");
     const int charm = charmOf(PD::user.accid);
-    sent();
+    countSent();
     Events::dispatch(
         TM::UPDATE_SEND_GIFT,
         Json{{"id", kCake}, {"num", 2}, {"costType", 1}, {"pram", 60}, {"from", 1}, {"accid", PD::user.accid}});
     driver.wait(2);
     EXPECT_EQ(charmOf(PD::user.accid), charm + 2 * 66);
     EXPECT_EQ(driver.text("charmText"), std::to_string(charm + 2 * 66));
-    EXPECT_EQ(sent()["game " + std::to_string(Messages::SendSysMsg)], 0);  // no notice to other players
+    EXPECT_EQ(countSent()["game " + std::to_string(Messages::SendSysMsg)], 0);  // no notice to other players
     ASSERT_TRUE(driver.tap("recodeBtn")) << driver.why();
     for (const char* tab : {"tab_1", "tab_2"}) {
         driver.tap(std::string("GiftHistoryPanel/") + tab);
@@ -180,9 +180,9 @@ TEST_F(Gifts, ListsAGiftToOneselfAsReceivedAndGiven) {
 
 // The receiver is a second client of the same server.
 TEST_F(Gifts, NotifiesTheReceiver) {
-    std::unique_ptr<Visitor> receiver;
-    house.runOnServer([&](LocalServer& server) {
-        receiver = std::make_unique<Visitor>(server, Channel::game);
+    std::unique_ptr<TestClient> receiver;
+    app.runOnServer([&](LocalServer& server) {
+        receiver = std::make_unique<TestClient>(server, Channel::game);
         receiver->logIn("friend");
     });
     driver.wait(0.5);
@@ -194,10 +194,10 @@ TEST_F(Gifts, NotifiesTheReceiver) {
     EXPECT_GT(charmOf("friend"), charm);
     EXPECT_EQ(driver.text("charmText"), std::to_string(charmOf("friend")));
     int notices = 0;
-    for (const auto& [id, body] : receiver->heard)
+    for (const auto& [id, body] : receiver->messages)
         if (id == Messages::SendSysMsg) notices += Json::parse(body["msg"].text())["data"]["giftId"] == kCake;
     EXPECT_EQ(notices, 1);
-    house.runOnServer([&](LocalServer&) { receiver.reset(); });
+    app.runOnServer([&](LocalServer&) { receiver.reset(); });
 }
 
 // After a gift, the picker opens again, but not over another tab.
@@ -224,7 +224,7 @@ TEST_F(Gifts, SendsTheTypedNumber) {
         int plusTaps = 0;  // before the number is typed
     };
     for (const Case& c : {Case{"5", 5}, {"0", 1}, {"-3", 1}, {"7", 7, 11}, {"12", 12, 10}}) {
-        house.runOnServer([&](LocalServer& server) { server.account(other).erase("gifts"); });
+        app.runOnServer([&](LocalServer& server) { server.account(other).erase("gifts"); });
         ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
         driver.wait(1);
         for (int i = 0; i < c.plusTaps; ++i) driver.tap("SendGiftPanel/btn_more");
@@ -232,7 +232,7 @@ TEST_F(Gifts, SendsTheTypedNumber) {
         ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
         driver.wait(1);
         Json received;
-        house.runOnServer([&](LocalServer& server) { received = server.account(other)["gifts"]["received"]; });
+        app.runOnServer([&](LocalServer& server) { received = server.account(other)["gifts"]["received"]; });
         ASSERT_EQ(received.size(), 1u) << c.typed;
         EXPECT_EQ(received[0]["propNum"], c.sent) << c.typed;
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);

@@ -16,13 +16,13 @@ protected:
         change([&](Json& account) { account.ensure("user").set("is_new", true); });
         start();
         ASSERT_TRUE(driver.waitFor("Panel_1", 30)) << driver.why();
-        EXPECT_EQ(house.state(), "fight");
+        EXPECT_EQ(app.state(), "fight");
     }
     // Returns what the game has sent about the guide, in order: "12006 -1" to the arena (`guideNextStep`), "1200622
     // show" to analytics.
     std::vector<std::string> guideReports() {
         std::vector<std::string> reports;
-        for (const std::string& line : house.sent()) {
+        for (const std::string& line : app.sent()) {
             if (line.starts_with("native 12006")) reports.push_back(line.substr(7));
             if (line.starts_with("dot 12006")) reports.push_back(line.substr(4));
         }
@@ -47,8 +47,8 @@ TEST_F(Guide, LeadsToTheHallWithANewSkin) {
     playAll({"tap Button_get", "expect state hall"});
     driver.wait(1);
     EXPECT_EQ(PD::user.skinID, PD::user.guideSkin);
-    EXPECT_TRUE(house.takeSent("dot 1200606 click"));
-    EXPECT_EQ(house.state(), "hall");  // and no further match begins
+    EXPECT_TRUE(app.takeSent("dot 1200606 click"));
+    EXPECT_EQ(app.state(), "hall");  // and no further match begins
     EXPECT_EQ(account()["user"]["is_new"], false);
 }
 
@@ -60,7 +60,7 @@ TEST_F(Guide, ShowsTheHallBeforeItsPopups) {
     driver.wait(1);
     driver.tapAt(driver.node("btn_bag")->worldPoint({30, 30}));
     playAll({"key back", "wait 0.3"});
-    EXPECT_FALSE(house.engine().quitting());
+    EXPECT_FALSE(app.engine().isQuitting());
     for (const char* window : {"backPackPanel", "UpDressPanel"}) EXPECT_FALSE(driver.node(window)) << window;
     playAll({"wait for UpDressPanel 0.5", "wait 10", "tap btn_bag", "wait for backPackPanel"});
 }
@@ -130,7 +130,7 @@ TEST_F(Guide, RewardsTheBlackHoleGuideOnce) {
     playAll({"fail guide_set_status", "tap Button_get", "wait for Button_confirm", "clear", "tap Button_confirm",
              "wait for rewardPanel3/sureBtn"});
     EXPECT_EQ(PD::user.coin, before + double(Economy::goods("blackHoleGuide").gold));
-    EXPECT_EQ(house.state(), "fight");
+    EXPECT_EQ(app.state(), "fight");
     playAll({"tap rewardPanel3/sureBtn", "expect state hall"});
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::FuncGetSkin), 0) << "the first skin is yet to come";
 }

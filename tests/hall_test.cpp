@@ -76,7 +76,7 @@ struct FakeWindows {  // created before the hall, which removes the marks of ent
             for (const Entrance& row : *rows)
                 if (row.panel) addFakeWindow(row.panel);
         for (const BarEntrance& row : kBarEntrances)
-            if (row.way.panel) addFakeWindow(row.way.panel);
+            if (row.entrance.panel) addFakeWindow(row.entrance.panel);
     }
 };
 
@@ -124,7 +124,7 @@ protected:
 TEST_F(HallTest, EachEntranceOpensItsWindow) {
     showAllEntrances();
     auto check = [&](const Entrance& row, const std::string& button, int lock) {
-        house.sent();
+        app.sent();
         if (lock) {
             PD::setFuncState(lock, State::Locked, {.tip = "再玩几局", .notify = PD::funcLockNotifyEnums::DonotNotify});
             EXPECT_EQ(windowsAfterTap(button), "") << button;
@@ -137,35 +137,35 @@ TEST_F(HallTest, EachEntranceOpensItsWindow) {
             EXPECT_NE(windows, "") << button;
         }
         if (row.trackedPage) {
-            EXPECT_TRUE(house.takeSent(std::to_string(row.trackedPage))) << button;
+            EXPECT_TRUE(app.takeSent(std::to_string(row.trackedPage))) << button;
         }
     };
     for (const auto* rows : {&kEntrances, &kCornerEntrances})
         for (const Entrance& row : *rows) check(row, row.node, row.lock);
-    for (const BarEntrance& row : kBarEntrances) check(row.way, row.name, row.way.lock);
+    for (const BarEntrance& row : kBarEntrances) check(row.entrance, row.name, row.entrance.lock);
 }
 
 TEST_F(HallTest, SpecialEntrancesRunTheirOwnAction) {
     showAllEntrances();
     EXPECT_EQ(windowsAfterTap("btn_sign"), "SignPanel");
     EXPECT_EQ(windowsAfterTap("funcUp/coin"), "ActCenterPanel");
-    EXPECT_TRUE(house.takeSent("1200401"));
+    EXPECT_TRUE(app.takeSent("1200401"));
     tap("btn_set");
-    EXPECT_TRUE(house.takeSent("goToSetting*killEffectType"));
+    EXPECT_TRUE(app.takeSent("goToSetting*killEffectType"));
     driver.wait(kGuardSeconds);
     closeWindows();
     PD::concernWXData.isGuide = false;
     for (const bool isFirstVisit : {true, false}) {
         EXPECT_EQ(windowsAfterTap("btn_gzyl"), "ConcernWXPanel");
-        EXPECT_EQ(house.takeSent(R"(link setGuide {"type":2)"), isFirstVisit);
+        EXPECT_EQ(app.takeSent(R"(link setGuide {"type":2)"), isFirstVisit);
     }
 
     // Analytics counts the tap on the family's entrance also while it is locked, with another value.
     for (auto [state, counted] : {std::pair{State::Locked, "1630001 click 2"}, {State::End, "1630001 click 1"}}) {
         PD::setFuncState(Func::FAMILY, state);
-        house.sent();
+        app.sent();
         tap("btn_family");
-        EXPECT_TRUE(house.takeSent(counted)) << counted;
+        EXPECT_TRUE(app.takeSent(counted)) << counted;
         driver.wait(kGuardSeconds);
     }
     EXPECT_EQ(closeWindows(), "ApplyFamilyPanel");
@@ -176,7 +176,7 @@ TEST_F(HallTest, SpecialEntrancesRunTheirOwnAction) {
     EXPECT_FALSE(driver.shown("btn_exclusiveOffer"));
 
     tap("btn_bindAccount");
-    EXPECT_TRUE(house.takeSent("bind_Account"));
+    EXPECT_TRUE(app.takeSent("bind_Account"));
 }
 
 TEST_F(HallTest, ArrangesEntrancesInColumnsBesideTheModes) {
@@ -208,7 +208,7 @@ TEST_F(HallTest, ArrangesEntrancesInColumnsBesideTheModes) {
 
 TEST_F(HallTest, ModesNeverOverlapTheEndlessModesButton) {
     for (const Size frame : {Size{1334, 750}, {1080, 1080}, {2048, 1536}, {2400, 1080}, {2520, 1080}}) {
-        Stage::setFrame(int(frame.width), int(frame.height));
+        Stage::setWindowSize(int(frame.width), int(frame.height));
         MainScene::gotoScene(MainScene::skip);
         MainScene::gotoScene(MainScene::hall);
         const auto& entrances = hall().bg.node("Panel_right")->children();
@@ -220,14 +220,14 @@ TEST_F(HallTest, ModesNeverOverlapTheEndlessModesButton) {
                 << entrance->name() << frame.width;
         }
     }
-    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
+    Stage::setWindowSize(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(HallTest, ShowsEntrancesWhenLateSwitchesArrive) {
     EXPECT_EQ(play("delay cloudControlSwitch 6"), "");
     EXPECT_EQ(play("push login {}"), "");
     driver.wait(4);
-    ASSERT_EQ(house.state(), "hall");
+    ASSERT_EQ(app.state(), "hall");
     for (const char* entrance : {"btn_oneYuan", "btn_reviveCard"}) EXPECT_FALSE(driver.shown(entrance)) << entrance;
     driver.wait(5);
     for (const char* entrance : {"btn_oneYuan", "btn_reviveCard"}) EXPECT_TRUE(driver.shown(entrance)) << entrance;
@@ -265,8 +265,8 @@ TEST_F(HallTest, EndlessModeStartsOnlyOnce) {
     ASSERT_TRUE(reach("skip"));
     EXPECT_EQ(PM.fightMode, fightMode_dj);
     EXPECT_EQ(PD::getFuncState(Func::GameEndless), State::End);
-    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":0"));
-    EXPECT_FALSE(house.takeSent("fight_start"));
+    EXPECT_TRUE(app.takeSent("fight_start*\"is_trial\":0"));
+    EXPECT_FALSE(app.takeSent("fight_start"));
     EXPECT_EQ(PD::gameThemeAdd.dump(), R"([{"id":1,"val":7},{"id":3,"val":4}])");
     EXPECT_EQ(PD::gamemMatchId, Json("m7"));
     EXPECT_EQ(PD::user.skinLevel, 3);
@@ -286,7 +286,7 @@ TEST_F(HallTest, TrialSkinIsUsedInTheMatch) {
     ASSERT_TRUE(offer);
     offer->decide(Json::parse(R"({"trialSkinId":8,"attrIds":[1,99999],"trialAdd":{"b":2}})"));
     ASSERT_TRUE(reach("skip"));
-    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":1"));
+    EXPECT_TRUE(app.takeSent("fight_start*\"is_trial\":1"));
     EXPECT_EQ(PD::gameTryOutSkinId, 8);
     EXPECT_EQ(PD::gamePotentialAdd.size(), 1u);  // the other id is in no table
     EXPECT_EQ(PD::user.skinLevel, 1);
@@ -299,8 +299,8 @@ TEST_F(HallTest, StaysInTheHallIfTheMatchCannotStart) {
             tap("modeWj");
             EXPECT_TRUE(driver.waitFor("TipPanel")) << link << answer;
             driver.wait(2.5);
-            EXPECT_EQ(house.state(), "hall") << link << answer;
-            house.runOnServer([](LocalServer& server) { server.clearScripts(); });
+            EXPECT_EQ(app.state(), "hall") << link << answer;
+            app.runOnServer([](LocalServer& server) { server.clearScripts(); });
             scriptReply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
         }
     }
@@ -312,7 +312,7 @@ TEST_F(HallTest, SurvivalBeginsWithAGuideAndLaterWithATrialOffer) {
     Hall::enterSurviveGame();
     ASSERT_TRUE(reach("skip"));
     EXPECT_EQ(PM.fightMode, fightMode_survival);
-    EXPECT_FALSE(house.takeSent("surviveSkinShiyong"));
+    EXPECT_FALSE(app.takeSent("surviveSkinShiyong"));
 
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     play("account history.matches 6");  // enough matches for an offer
@@ -338,10 +338,10 @@ TEST_F(HallTest, TeamRoomOpensOnceAndOnlyDuringASeason) {
     Hall::openGroupPanel({.callback = [&] { ++callbackCount; }});
     driver.wait(1);
     EXPECT_EQ(callbackCount, 2);
-    house.sent();
+    app.sent();
     Hall::openGroupPanel({.ispopmatch = true, .callback = [&] { ++callbackCount; }});
     EXPECT_EQ(callbackCount, 3);
-    EXPECT_FALSE(house.takeSent("match_get"));
+    EXPECT_FALSE(app.takeSent("match_get"));
     EXPECT_EQ(closeWindows(), "GroupPanel");
 
     // If the season's rewards are unknown, they are loaded first.
@@ -442,10 +442,10 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
         PD::enterSurverGuideState = c.guide;
         if (c.pendingGuide) PD::setFuncState(c.pendingGuide, State::Guide, {.notify = 0});
         AM::realNameCallBack();
-        EXPECT_EQ(house.state(), "hall") << c.description;  // not at once, because the hall may not be complete yet
-        driver.waitUntil([&] { return house.state() == c.state && std::string(c.state) != "hall"; }, 1);
-        EXPECT_EQ(house.state(), c.state) << c.description;
-        if (house.state() == "hall") {
+        EXPECT_EQ(app.state(), "hall") << c.description;  // not at once, because the hall may not be complete yet
+        driver.waitUntil([&] { return app.state() == c.state && std::string(c.state) != "hall"; }, 1);
+        EXPECT_EQ(app.state(), c.state) << c.description;
+        if (app.state() == "hall") {
             EXPECT_EQ(closeWindows(), c.window) << c.description;
         }
         EXPECT_EQ(PM.fightMode, c.modeAfterwards) << c.description;
@@ -461,12 +461,12 @@ TEST_F(HallTest, SendsAReturningPlayerToTheRightPlace) {
 TEST_F(HallTest, SurvivalStartsOnceAfterItsGuide) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     PD::enterSurverGuideState = 1;
-    house.runOnServer(
+    app.runOnServer(
         [](LocalServer& server) { server.script("survival_start", {.action = ServerScript::Action::fail}); });
     for (bool starts : {true, false}) {
         AM::realNameCallBack();
         driver.wait(1);
-        EXPECT_EQ(house.takeSent("surviveSkinShiyong"), starts);
+        EXPECT_EQ(app.takeSent("surviveSkinShiyong"), starts);
     }
 }
 
@@ -476,7 +476,7 @@ TEST_F(HallTest, RepeatsAMeleeMatchInANewRoom) {
         PM.fightMode = fightMode_melee;
         AM::realNameCallBack();
         driver.wait(0.5);
-        EXPECT_TRUE(house.takeSent(R"(link big_fight_roomId {"aiNum":9,"target":30})"));
+        EXPECT_TRUE(app.takeSent(R"(link big_fight_roomId {"aiNum":9,"target":30})"));
     };
     scriptReply("big_fight_roomId", R"({"code":3,"message":"房间已满"})");
     playAgain();
@@ -484,7 +484,7 @@ TEST_F(HallTest, RepeatsAMeleeMatchInANewRoom) {
     EXPECT_EQ(PM.fightMode, fightMode_no);
     scriptReply("big_fight_roomId", R"({"code":0,"data":{"aiIds":[4,5],"roomId":"b"}})");
     playAgain();
-    EXPECT_NE(house.state(), "hall");
+    EXPECT_NE(app.state(), "hall");
     EXPECT_EQ(PM.fightMode, fightMode_melee);
     const Json& room = PD::dldChangedData;
     EXPECT_EQ(Json::list({room["aiNum"], room["winTarget"], room["roomId"], room["aiIds"]}).dump(),
@@ -500,9 +500,9 @@ TEST_F(HallTest, ReturnsToARunningMatchFromAnOpenLobby) {
     PD::user.roomId = 5;
     PD::user.mode = 5;
     AM::realNameCallBack();
-    driver.waitUntil([&] { return house.state() != "hall"; }, 1);
+    driver.waitUntil([&] { return app.state() != "hall"; }, 1);
     EXPECT_EQ(PM.fightMode, fightMode_devour);
-    EXPECT_NE(house.state(), "hall");
+    EXPECT_NE(app.state(), "hall");
 }
 
 TEST_F(HallTest, TasksAndSkinsOpenTheirScreens) {
@@ -644,12 +644,12 @@ TEST_F(HallTest, RequestsOnlineStatesInBatchesOfTen) {
     };
     request(true);
     for (const char* batch : {"1,2,3,4,5,6,7,8,9,10", "11,12*20", "21,22,23,24,25"})
-        EXPECT_TRUE(house.takeSent("get_online_status*\"" + std::string(batch) + "\"*\"isBlackHole\":1")) << batch;
+        EXPECT_TRUE(app.takeSent("get_online_status*\"" + std::string(batch) + "\"*\"isBlackHole\":1")) << batch;
     EXPECT_EQ(answers, 3);
     EXPECT_EQ(refreshed, 1);
     request(false);
     EXPECT_EQ(refreshed, 1);
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("get_online_status", {.action = ServerScript::Action::fail, .times = 1});
     });
     request(true);  // the first batch fails
@@ -663,14 +663,14 @@ TEST_F(HallTest, ReloadsOnANewDay) {
     PD::setFuncState(PD::funcEnums::ActRank, PD::funcLockStateEnums::Locked);
     ASSERT_EQ(play("clock \"2026-12-22 23:59:57\""), "");
     driver.wait(1.5);
-    house.sent();
+    app.sent();
     driver.wait(1);
-    EXPECT_FALSE(house.takeSent("refresh_hall"));
+    EXPECT_FALSE(app.takeSent("refresh_hall"));
     driver.wait(30);
-    EXPECT_TRUE(house.takeSent("refresh_hall"));
+    EXPECT_TRUE(app.takeSent("refresh_hall"));
     for (const char* link : {"sign_index", "guide_unlock_status", "mail_tips", "getConf", "txz_task_list"})
-        EXPECT_TRUE(house.takeSent(link)) << link;
-    EXPECT_FALSE(house.takeSent("refresh_hall"));
+        EXPECT_TRUE(app.takeSent(link)) << link;
+    EXPECT_FALSE(app.takeSent("refresh_hall"));
 }
 
 TEST_F(HallTest, ReloadsAfterAFailedReply) {
@@ -679,10 +679,10 @@ TEST_F(HallTest, ReloadsAfterAFailedReply) {
         hall().refushHall();
         driver.wait(1);
         EXPECT_FALSE(driver.shown("swallowTouch")) << failure;  // the player can use the hall meanwhile
-        house.sent();
-        house.runOnServer([](LocalServer& server) { server.clearScripts(); });
+        app.sent();
+        app.runOnServer([](LocalServer& server) { server.clearScripts(); });
         driver.wait(3);
-        EXPECT_TRUE(house.takeSent("refresh_hall")) << failure;
+        EXPECT_TRUE(app.takeSent("refresh_hall")) << failure;
     }
     // Odd data don't break the hall.
     for (const char* body :
@@ -702,11 +702,11 @@ TEST_F(HallTest, BlocksTheHallOnlyDuringTheFirstAttempt) {
     int blockedSeconds = 0;
     for (int i = 0; i < 90; ++i) {
         driver.wait(1);
-        blockedSeconds += driver.shown("swallowTouch") || overlay();
+        blockedSeconds += driver.shown("swallowTouch") || hasLoadingOverlay();
     }
     EXPECT_LE(blockedSeconds, 20);
-    house.sent();
-    house.runOnServer([](LocalServer& server) { server.clearScripts(); });
+    app.sent();
+    app.runOnServer([](LocalServer& server) { server.clearScripts(); });
     scriptReply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":500}}})");
     EXPECT_TRUE(driver.waitUntil([&] { return driver.text("modeWj/num") == "最高纪录 500"; }, 40));
 }
@@ -717,7 +717,7 @@ TEST_F(HallTest, ShowsThePlayersRecordAtOnceButNotAnotherPlayers) {
                                         R"(},"endlessMaxLen":)" + record + "}}");
         hall().refushHall();
         driver.wait(1);
-        house.runOnServer([](LocalServer& server) { server.clearScripts(); });
+        app.runOnServer([](LocalServer& server) { server.clearScripts(); });
         EXPECT_EQ(play("delay refresh_hall 9"), "");
         MainScene::gotoScene(MainScene::skip);
         driver.wait(0.1);
@@ -777,7 +777,7 @@ TEST_F(HallTest, ShowsTheServersData) {
     for (const auto& [task, progress] :
          {std::pair{R"({"recTask":{"taskIcon":"zdy_rw_1","current":3,"target":8}})", "3/8"}, {"{}", ""}}) {
         scriptReply("#" + std::to_string(Messages::FAMILY_ACTIVITY_INFO), task);
-        tell(Messages::GAME_PUSH_FAMILY_TASK_FAIL, {{"uniqueId", "t1"}});
+        sendFromServer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, {{"uniqueId", "t1"}});
         driver.wait(1);
         EXPECT_EQ(driver.shown("Image_zdy_task") ? driver.text("Image_zdy_task") : "", progress);
     }
@@ -915,18 +915,18 @@ TEST_F(HallTest, ReplacesASkinOnLoanWhenItExpires) {
     auto wear = [&](int skin, const std::string& owned) {
         PD::clearSkinDatas();
         scriptReply("fight_list", R"({"code":0,"data":{"list":[)" + owned + "]}}");
-        house.sent();
+        app.sent();
         PD::setSkinID(skin);
         driver.wait(1);
     };
     wear(kEvolved, R"({"id":2,"showId":3})");  // an evolved form of a permanent skin
-    EXPECT_FALSE(house.takeSent("set_skin"));
+    EXPECT_FALSE(app.takeSent("set_skin"));
     wear(kOnLoan, R"({"id":5,"expirationTime":30})");
     driver.wait(28);
     EXPECT_EQ(PD::user.skinID, kOnLoan);
     driver.wait(2);
     EXPECT_EQ(PD::user.skinID, 1);
-    EXPECT_TRUE(house.takeSent("set_skin*\"skinId\":1,\"type\":1"));
+    EXPECT_TRUE(app.takeSent("set_skin*\"skinId\":1,\"type\":1"));
     wear(kOnLoan, "");
     EXPECT_EQ(PD::user.skinID, 1);
 
@@ -983,11 +983,11 @@ TEST_F(HallTest, ShowsEntrancesWhenARefusedRequestWasRepeated) {
 
 TEST_F(HallTest, BackKeyClosesWindowsAndThenAsksToExit) {
     int quitCount = 0;
-    house.phone().quit = [&] { ++quitCount; };
+    app.phone().quit = [&] { ++quitCount; };
     auto press = [this] {
         driver.key("back");
         driver.wait(0.5);
-        EXPECT_TRUE(house.takeSent("onBack"));
+        EXPECT_TRUE(app.takeSent("onBack"));
     };
     auto asksToExit = [] { return MainScene::root()->child("DialogPanel") != nullptr; };
     // Each press taps the X of one window, the topmost first.
@@ -1061,7 +1061,7 @@ TEST_F(HallTest, BackKeyConfirmsRewardsWithoutAnX) {
         calls.clear();
         testCase.open();
         driver.wait(3);
-        house.sent();
+        app.sent();
         for (int press = 0; press < testCase.presses; ++press) {
             EXPECT_EQ(calls, "");
             driver.key("back");
@@ -1070,7 +1070,7 @@ TEST_F(HallTest, BackKeyConfirmsRewardsWithoutAnX) {
         }
         EXPECT_EQ(calls, testCase.calls);
         EXPECT_FALSE(hall().isCovered());
-        for (const std::string& line : house.sent()) EXPECT_THAT(line, testing::Not(testing::HasSubstr("link ")));
+        for (const std::string& line : app.sent()) EXPECT_THAT(line, testing::Not(testing::HasSubstr("link ")));
     }
     // A reward can't be closed before its button has appeared.
     show({coins}, {.frame = RewardMg::grid});
@@ -1082,13 +1082,13 @@ TEST_F(HallTest, BackKeyConfirmsRewardsWithoutAnX) {
 }
 
 TEST_F(HallTest, BackKeyQuitsTheGameOnTheDesktop) {
-    house.phone().options().platform = Platform::ios;
+    app.phone().options().platform = Platform::ios;
     driver.key("back");
-    EXPECT_FALSE(house.engine().quitting());
-    house.phone().options().platform = Platform::windows;
+    EXPECT_FALSE(app.engine().isQuitting());
+    app.phone().options().platform = Platform::windows;
     driver.key("back");
-    EXPECT_TRUE(house.engine().quitting());
-    EXPECT_FALSE(house.takeSent("onBack"));
+    EXPECT_TRUE(app.engine().isQuitting());
+    EXPECT_FALSE(app.takeSent("onBack"));
 }
 
 // The page only returns what it knows. The reward is for following the game's account there.
@@ -1180,10 +1180,10 @@ TEST_F(HallTest, NothingOpensByItselfOverAWindow) {
         PD::state.sign_pop = false;
         hall().pops.addPopQueueLayer(Pop::Sign);
         AM::showNextPop();
-        house.push(std::to_string(Messages::GAME_PUSH_POPUP), Json{{"sceneId", int(PopScene::Main)},
-                                                                   {"moduleId", int(ModuleId::FamilyEnterPanel)},
-                                                                   {"id", 5},
-                                                                   {"popupUniqId", "a"}});
+        app.push(std::to_string(Messages::GAME_PUSH_POPUP), Json{{"sceneId", int(PopScene::Main)},
+                                                                 {"moduleId", int(ModuleId::FamilyEnterPanel)},
+                                                                 {"id", 5},
+                                                                 {"popupUniqId", "a"}});
         driver.wait(2);
         EXPECT_EQ(closeWindows(), "");
         window->remove();
@@ -1299,7 +1299,7 @@ TEST_F(HallTest, CashPosterOpensAgainOnlyAfterTheAppWasAway) {
 
     // A payment that never reports its end only accounts for one return.
     EXPECT_EQ(play("clear"), "");
-    house.runOnServer([](LocalServer& server) { server.script("pay", {.action = ServerScript::Action::drop}); });
+    app.runOnServer([](LocalServer& server) { server.script("pay", {.action = ServerScript::Action::drop}); });
     Machine::requestMsg("pay", {{"productId", 1}}, [](const Reply&) {}, {.withAnimi = false});
     driver.wait(1);
     EXPECT_EQ(nextWindow(), "");
@@ -1463,7 +1463,7 @@ TEST_F(HallTest, LockedModesOfTheMoreWindowShowTheirCondition) {
         EXPECT_EQ(driver.text("TipPanel"), std::string(button) + "再玩几局");
         EXPECT_EQ(closeWindows(), "MorePanel");
         driver.wait(2.5);
-        EXPECT_EQ(house.state(), "hall") << button;
+        EXPECT_EQ(app.state(), "hall") << button;
     }
 }
 
@@ -1503,7 +1503,7 @@ TEST_F(HallTest, LockedEntrancesShowAPadlock) {
     };
     for (const Entrance& row : kEntrances) check(row, hall().bg.node(row.node));
     for (const BarEntrance& row : kBarEntrances) {
-        check(row.way, bar.find(row.name));
+        check(row.entrance, bar.find(row.name));
         EXPECT_EQ(driver.text(row.name + std::string("/text")), row.text);
     }
     EXPECT_GT(locks, 10);
@@ -1513,7 +1513,7 @@ TEST_F(HallTest, LockedEntrancesShowAPadlock) {
 TEST_F(HallTest, WindowsFitEachShapeOfScreen) {
     std::map<std::string, Vec2> corners;
     for (const Size frame : {Size{1334, 750}, {2340, 1080}, {2048, 1536}}) {
-        Stage::setFrame(int(frame.width), int(frame.height));
+        Stage::setWindowSize(int(frame.width), int(frame.height));
         for (const auto& [panel, closeButton, cover] : {std::tuple{"MorePanel", "btn_close", "touch"},
                                                         {"revivePanel", "btn_cancel", ""},
                                                         {"SignPanel", "btn_close", ""},
@@ -1533,7 +1533,7 @@ TEST_F(HallTest, WindowsFitEachShapeOfScreen) {
             closeWindows();
         }
     }
-    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
+    Stage::setWindowSize(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(HallTest, MarksAnUnlockedEntranceUntilItsFirstVisit) {

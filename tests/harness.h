@@ -11,15 +11,15 @@
 #include "src/Game.h"
 
 struct PlayedGame {
-    App house;
-    Driver driver{house};
+    App app;
+    Driver driver{app};
     std::ostringstream out;
 
-    explicit PlayedGame(AppOptions options = {}) : house(headless(std::move(options))) {}
-    void start() { startGame(house); }
+    explicit PlayedGame(AppOptions options = {}) : app(headless(std::move(options))) {}
+    void start() { startGame(app); }
     // Waits until the game is in this state, such as "hall". Returns false if that takes too long.
     bool reach(const std::string& state, double seconds = 30) {
-        return driver.waitUntil([&] { return house.state() == state; }, seconds);
+        return driver.waitUntil([&] { return app.state() == state; }, seconds);
     }
     // Returns the player's account on the server.
     Json account() {
@@ -28,7 +28,7 @@ struct PlayedGame {
         return copy;
     }
     void change(const std::function<void(Json&)>& edit) {
-        house.runOnServer([&](LocalServer& server) { edit(server.account(house.phone().accid())); });
+        app.runOnServer([&](LocalServer& server) { edit(server.account(app.phone().accid())); });
     }
     std::string play(const std::string& line) { return driver.play(line, out); }
     // Plays lines of a play script. Stops at the first that fails.
@@ -52,12 +52,12 @@ protected:
         root->removeChildren();
         root->stopActions();
         MainScene::status = MainScene::hall;
-        house.sent();
+        app.sent();
     }
 
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
     void ticks(int count) { driver.wait(double(count) / Clock::kTicksPerSecond); }
-    bool there(const std::string& name) { return root->find(name) != nullptr; }
+    bool hasNode(const std::string& name) { return root->find(name) != nullptr; }
 
     Node* root = nullptr;
 };

@@ -110,7 +110,7 @@ TEST_F(HttpClient, SendsLastRequestsBeforeTheProgramEnds) {
         receivedBytes = request.body.size();
     });
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     auto scene = make<Node>();
     Stage::run(scene);
@@ -137,7 +137,7 @@ TEST_F(HttpClient, FailedRequestsHaveStatusZero) {
                                     {.url = ""},
                                     {.url = "http://"},
                                     {.url = url("/cut")},
-                                    {.url = url("/long"), .limit = 200000},
+                                    {.url = url("/long"), .maxReplyBytes = 200000},
                                     {.url = url("/silent"), .idleTimeoutSeconds = 1}};
     for (const HttpRequest& request : requests) {
         const HttpReply reply = sendAndWait(request);

@@ -29,7 +29,7 @@ constexpr int kSomeMessage = 1234;
 class Hub : public LoggedIn {
 protected:
     void sendError(int code, const std::string& info = "") {
-        tell(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", kSomeMessage}});
+        sendFromServer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", kSomeMessage}});
     }
     std::string shownDialog() {
         for (const char* panel : {"DialogPanel", "GroupTipPanel", "TipPanel"}) {
@@ -38,7 +38,7 @@ protected:
         return "";
     }
     bool isBackInHall() {
-        return driver.waitUntil([&] { return house.state() == "hall" && connected() && !overlay(); }, 20);
+        return driver.waitUntil([&] { return app.state() == "hall" && isConnected() && !hasLoadingOverlay(); }, 20);
     }
 };
 
@@ -82,7 +82,7 @@ TEST_F(Hub, EveryErrorLeadsBackToTheHall) {
         EXPECT_TRUE(App::matchesPattern(c.shown, shownDialog())) << shownDialog();
         EXPECT_EQ(MainAssist::getRequestError(kSomeMessage), "说明");
         if (c.after != stays) driver.tap("btn_qd");
-        EXPECT_EQ(driver.waitUntil([&] { return house.state() == "login"; }, 1), c.after == logsIn);
+        EXPECT_EQ(driver.waitUntil([&] { return app.state() == "login"; }, 1), c.after == logsIn);
         EXPECT_TRUE(isBackInHall());
         driver.wait(5);
         EXPECT_EQ(shownDialog(), "");
@@ -113,9 +113,9 @@ TEST_F(Hub, ErrorsInAMatchOrDuringTheLoginLeadToTheHall) {
 TEST_F(Hub, FailedLogoutStillLeadsToTheLogin) {
     for (const char* state : {"hall", "login"}) {
         SCOPED_TRACE(state);
-        if (state != house.state()) MainScene::gotoScene(MainScene::login);
+        if (state != app.state()) MainScene::gotoScene(MainScene::login);
         EXPECT_TRUE(driver.waitUntil([&] { return SocketClient::checkSocket(); }));
-        house.script("logout", {.action = ServerScript::Action::fail});
+        app.script("logout", {.action = ServerScript::Action::fail});
         sendError(-2);
         driver.wait(1);
         EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
@@ -161,7 +161,7 @@ TEST_F(Hub, KeepsAnErrorUntilTheNextReply) {
                    [&](const Event&) { errorDuringReply = MainAssist::getRequestError(kSomeMessage); });
     sendError(400, "first");
     sendError(1236, "second");
-    tell(kSomeMessage, Json::object());
+    sendFromServer(kSomeMessage, Json::object());
     EXPECT_EQ(errorDuringReply, "second");
     EXPECT_EQ(MainAssist::getRequestError(kSomeMessage), "");
 }
@@ -172,13 +172,13 @@ TEST_F(Hub, SyncsFramesAfterAnAdInAMatch) {
     Json adEvent;
     Events::listen(MainScene::root(), TM::UPDATE_FHADV, [&](const Event& event) { adEvent = event.value; });
     sendError(0, kRevived);
-    EXPECT_EQ(sent()[syncFrames], 0);
+    EXPECT_EQ(countSent()[syncFrames], 0);
     sendError(0, kAdWatched);
     EXPECT_TRUE(PM.inAdState);
     EXPECT_EQ(adEvent["info"].text(), kAdWatched);
     sendError(0, kRevived);
     EXPECT_FALSE(PM.inAdState);
-    EXPECT_EQ(sent()[syncFrames], 1);
+    EXPECT_EQ(countSent()[syncFrames], 1);
 }
 
 // --- The login reply
@@ -202,17 +202,17 @@ TEST_F(Hub, LoginOpensTheHallOrTheFirstMatch) {
             const Json user = Json::parse(c.user);
             for (const auto& [key, value] : user.members()) account.ensure("user").set(key, value);
         });
-        house.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
+        app.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
         MainScene::gotoScene(MainScene::login);
-        EXPECT_TRUE(driver.waitUntil([&] { return house.state() != "login"; }, 20));
-        EXPECT_EQ(house.state(), c.state);
-        EXPECT_EQ(PM.fightMode == fightMode_dj, house.state() == "skip");
-        house.clearScripts();
+        EXPECT_TRUE(driver.waitUntil([&] { return app.state() != "login"; }, 20));
+        EXPECT_EQ(app.state(), c.state);
+        EXPECT_EQ(PM.fightMode == fightMode_dj, app.state() == "skip");
+        app.clearScripts();
     }
 }
 
 TEST_F(Hub, ReconnectsAfterAMalformedLoginReply) {
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.pushBytes(Channel::game, Messages::LoginIn, int(Messages::BodyKind::json), "{\"roomId\":");
     });
     driver.wait(0.5);
@@ -236,9 +236,9 @@ TEST_F(Hub, ReconnectResumesAMatch) {
         PM.fightMode = fightMode_no;
         PM.intoGroup = true;
         PD::setTeamInfo("somebody");
-        tell(Messages::LoginIn, Json::parse(c.reply));
+        sendFromServer(Messages::LoginIn, Json::parse(c.reply));
         driver.wait(0.2);  // the black-hole lobby opens the match
-        EXPECT_EQ(house.state(), c.state);
+        EXPECT_EQ(app.state(), c.state);
         EXPECT_EQ(PM.fightMode, c.mode);
         EXPECT_FALSE(PM.intoGroup || PD::teamInfo.isInTeam);
     }
@@ -255,11 +255,11 @@ TEST_F(Hub, GongAnnouncesItsOwnerAtLogin) {
          {Case{{.id = 3, .show = true}, 1}, {{.id = 3, .show = false}, 0}, {{.id = 0, .show = true}, 0}}) {
         MainScene::status = MainScene::login;  // as if the login had just ended
         PD::user.gongData = c.gong;
-        sent();
-        house.runOnServer([](LocalServer& server) { server.pushToAll(Messages::LoginIn, {{"roomId", 0}}); });
+        countSent();
+        app.runOnServer([](LocalServer& server) { server.pushToAll(Messages::LoginIn, {{"roomId", 0}}); });
         driver.wait(0.5);
-        EXPECT_EQ(sent()[notice], c.times) << c.gong.id;
-        EXPECT_EQ(house.state(), "hall");
+        EXPECT_EQ(countSent()[notice], c.times) << c.gong.id;
+        EXPECT_EQ(app.state(), "hall");
     }
 }
 
@@ -331,14 +331,14 @@ TEST_F(Hub, AppliesSwitches) {
 
 TEST_F(Hub, RequestsSwitchesUntilTheyCome) {
     for (const char* nothing : {"", "{\"share", R"({"code":-1,"message":"没有网络"})"}) {
-        sent();
+        countSent();
         Events::dispatch(TM::UPDATE_CLOUD, nothing);
         Events::dispatch(TM::UPDATE_CLOUD, nothing);  // as after a second attempt to log in
         Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, nothing);
         driver.wait(2.9);
-        EXPECT_EQ(sent()["link cloudControlSwitch"], 0) << nothing;
+        EXPECT_EQ(countSent()["link cloudControlSwitch"], 0) << nothing;
         driver.wait(0.3);
-        auto requests = sent();
+        auto requests = countSent();
         EXPECT_EQ(requests["link cloudControlSwitch"], 1);
         EXPECT_EQ(requests["link big_fight_basicConf"], 1);
     }
@@ -455,7 +455,7 @@ TEST_F(Hub, IgnoresMalformedMessages) {
     }
     driver.wait(20);
     if (driver.shown("Button_know")) driver.tap("Button_know");
-    EXPECT_TRUE(isBackInHall()) << house.state();
+    EXPECT_TRUE(isBackInHall()) << app.state();
     EXPECT_EQ(shownDialog(), "");
 }
 }  // namespace

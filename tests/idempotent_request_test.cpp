@@ -26,7 +26,7 @@ TEST_F(IdempotentRequests, EqualReportsAreEachExecutedOnce) {
     driver.wait(1);
     EXPECT_EQ(results, "--");  // both learn of the failure, so that nobody waits
     driver.wait(60);
-    EXPECT_FALSE(overlay());
+    EXPECT_FALSE(hasLoadingOverlay());
     EXPECT_EQ(results, "--");
     play("clear");
     driver.wait(10);

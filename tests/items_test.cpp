@@ -16,7 +16,7 @@ class Items : public ScreenTest {
 protected:
     Items() {
         for (const std::string& sheet : SET::loadForeverImage) {
-            if (Pictures::declared(sheet)) Pictures::loadSheet(sheet);
+            if (Pictures::isDeclared(sheet)) Pictures::loadSheet(sheet);
         }
     }
 
@@ -178,7 +178,7 @@ TEST_F(Items, OpensDetailsAtATap) {
     AM::updateCommonItem(cell, {.itemId = 45001, .num = 2, .showInfo = true, .callback = [&] { isCalled = true; }});
     tap("Panel_touch");
     EXPECT_TRUE(isCalled);
-    EXPECT_FALSE(there("touch"));
+    EXPECT_FALSE(hasNode("touch"));
 }
 
 TEST_F(Items, HasAPictureForEverythingInTheTables) {
@@ -186,21 +186,22 @@ TEST_F(Items, HasAPictureForEverythingInTheTables) {
         EXPECT_TRUE(item.quality >= 1 && item.quality <= 8 && !item.itemName.empty()) << item.id;
         const auto icon = AM::getItemIcon(item.id);
         if (!icon) continue;
-        EXPECT_TRUE(icon->iconPlist ? Pictures::frameLoaded(icon->icon) : Pictures::declared(icon->icon)) << item.id;
+        EXPECT_TRUE(icon->iconPlist ? Pictures::isFrameLoaded(icon->icon) : Pictures::isDeclared(icon->icon))
+            << item.id;
     }
     for (const SkinClient& skin : GD::skinClient.rows()) {
         EXPECT_TRUE(GD::items[skin.id]) << skin.id;
-        EXPECT_TRUE(Pictures::frameLoaded("skin_head_" + std::to_string(skin.id) + ".png")) << skin.id;
+        EXPECT_TRUE(Pictures::isFrameLoaded("skin_head_" + std::to_string(skin.id) + ".png")) << skin.id;
         for (int i = 1; i <= 2 * skin.count; ++i) {
             for (bool last : {false, true}) {
                 const std::string art = FightTool::getSkinImg(skin.id, i, last);
-                EXPECT_TRUE(art.ends_with(".png") ? Pictures::frameLoaded(art) : Skeleton::exists(art)) << art;
+                EXPECT_TRUE(art.ends_with(".png") ? Pictures::isFrameLoaded(art) : Skeleton::exists(art)) << art;
             }
         }
     }
     for (const PlainRow& effect : GD::deathEnergy.rows()) {
         const std::string icon = effect["icon"].text();
-        EXPECT_TRUE(Pictures::frameLoaded("fight_food_2_" + icon.substr(0, icon.find(',')) + ".png")) << effect.id;
+        EXPECT_TRUE(Pictures::isFrameLoaded("fight_food_2_" + icon.substr(0, icon.find(',')) + ".png")) << effect.id;
     }
 }
 }  // namespace

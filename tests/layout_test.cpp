@@ -38,7 +38,7 @@ protected:
         return text;
     }
 
-    OwnFolder folder;
+    WritableTempFolder folder;
     std::string log;
 };
 }  // namespace
@@ -205,9 +205,9 @@ TEST_F(LayoutTest, LoadsItsSpriteSheets) {
         "pictures.json",
         R"({"sheets": {"some/sheet": ["dot"]}, "pictures": {"dot": {"size": [8, 8], "circle": [4, 4, 4], "fill": "#FF0000"}}})");
     Pictures::reset();
-    EXPECT_FALSE(Pictures::frameLoaded("dot"));
+    EXPECT_FALSE(Pictures::isFrameLoaded("dot"));
     load(R"(<layout sheets="some/sheet"/>)");
-    EXPECT_TRUE(Pictures::frameLoaded("dot"));
+    EXPECT_TRUE(Pictures::isFrameLoaded("dot"));
     Pictures::reset();
 }
 

@@ -146,7 +146,7 @@ protected:
     }
     int sentClaims() {
         int claims = 0;
-        for (const std::string& line : house.sent()) claims += line.starts_with("link length_act_reward");
+        for (const std::string& line : app.sent()) claims += line.starts_with("link length_act_reward");
         return claims;
     }
 };
@@ -228,7 +228,7 @@ TEST_F(LengthEvent, CountsAdsUntilTheRewardCanBeClaimed) {
     playAll({R"(reply length_act_reward {"code":0,"data":{"gold":70}})"});
     const double gold = PD::user.coin;
     playAll({"tap btn_ad", "wait for sureBtn", "wait 1", "tap sureBtn", "wait 1"});
-    EXPECT_FALSE(house.takeSent("phone AD "));
+    EXPECT_FALSE(app.takeSent("phone AD "));
     EXPECT_EQ(PD::user.coin, gold + 70);
     EXPECT_FALSE(driver.shown("GetLengthRewardPanel"));
     EXPECT_TRUE(driver.shown("reward_1/claimed"));

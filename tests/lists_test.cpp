@@ -442,7 +442,7 @@ TEST_F(RecordLists, RequestsTheNextPageWhenPulled) {
     int page = 1;
     Node* empty = root->add<Node>();
     // Each pull requests the next page.
-    build({.empty = empty, .onPastEnd = [&] {
+    build({.emptyHint = empty, .onPastEnd = [&] {
                if (++page <= 3) list.show(names(3 * page));
            }});
     drag({150, 150}, {0, 100});  // a pull also requests the first page again, in case it has failed to load

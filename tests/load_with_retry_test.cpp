@@ -41,7 +41,7 @@ struct LoadWithRetry : LoggedIn {
     // Returns the links and messages that the game has sent since the last call.
     std::set<std::string> takeRequests() {
         std::set<std::string> names;
-        for (const std::string& line : house.sent()) {
+        for (const std::string& line : app.sent()) {
             std::istringstream parts(line);
             std::string kind, name;
             parts >> kind >> name;
@@ -69,7 +69,7 @@ TEST_F(LoadWithRetry, EveryWindowOffersARetryAndThenShowsEverything) {
     for (const std::string& name : Panels::names()) {
         if (skipped.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
         closeWindows();
-        house.sent();
+        app.sent();
         if (!play("open " + name).empty()) continue;
         driver.wait(2.5);
         const auto& open = windows()->children();
@@ -83,11 +83,11 @@ TEST_F(LoadWithRetry, EveryWindowOffersARetryAndThenShowsEverything) {
         ASSERT_TRUE(reach("hall")) << name;
         driver.wait(2);
         closeWindows();
-        for (const std::string& request : requests) house.script(request, {.action = ServerScript::Action::fail});
+        for (const std::string& request : requests) app.script(request, {.action = ServerScript::Action::fail});
         play("open " + name);
         driver.wait(2.5);
         const auto afterFailure = shownTexts();
-        house.clearScripts();
+        app.clearScripts();
         const auto missing =
             std::ranges::count_if(expected, [&](const std::string& text) { return !afterFailure.contains(text); });
         if (missing == 0 || afterFailure.empty()) continue;  // the window doesn't need these data, or has closed
@@ -141,7 +141,7 @@ TEST_F(LoadWithRetry, WindowsBehindOthersOfferARetry) {
         driver.wait(2);
         open();
         EXPECT_TRUE(driver.shown("again"));
-        house.clearScripts();
+        app.clearScripts();
         EXPECT_EQ(play("tap again/btn_go"), "");
         driver.wait(2);
         EXPECT_FALSE(driver.shown("again"));
@@ -167,7 +167,7 @@ TEST_F(LoadWithRetry, ShowsNoCardOverLoadedData) {
         closeWindows();
         for (const char* line : lines) ASSERT_EQ(play(line), "") << line;
         EXPECT_FALSE(driver.shown("again")) << lines.front();
-        house.clearScripts();
+        app.clearScripts();
     }
 }
 

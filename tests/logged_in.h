@@ -16,29 +16,28 @@ protected:
         start();
         EXPECT_TRUE(reach("hall"));
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
 
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
-    bool overlay() { return driver.shown("LoadPanel"); }
-    bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
-    void tell(int message, const Json& body) {  // from the game server
-        house.runOnServer([&](LocalServer& server) { server.pushToAll(message, body); });
+    bool hasLoadingOverlay() { return driver.shown("LoadPanel"); }
+    bool isConnected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
+    void sendFromServer(int message, const Json& body) {  // from the game server
+        app.runOnServer([&](LocalServer& server) { server.pushToAll(message, body); });
         driver.wait(0.1);
     }
-    void tellChat(int message, const Json& body) {
-        house.runOnServer(
-            [&](LocalServer& server) { server.sendMessage(Channel::chat, PD::user.accid, message, body); });
+    void sendFromChatServer(int message, const Json& body) {
+        app.runOnServer([&](LocalServer& server) { server.sendMessage(Channel::chat, PD::user.accid, message, body); });
         driver.wait(0.1);
     }
-    void drop(Channel channel) {
-        house.runOnServer([&](LocalServer& server) { server.disconnectAll(channel); });
+    void disconnect(Channel channel) {
+        app.runOnServer([&](LocalServer& server) { server.disconnectAll(channel); });
     }
     // Counts what the game has sent since the last call, by the kind and number or name: "game 1001", "native 12001",
     // "link userInfo".
-    std::map<std::string, int> sent() {
+    std::map<std::string, int> countSent() {
         std::map<std::string, int> times;
-        for (const std::string& line : house.sent()) ++times[line.substr(0, line.find(' ', line.find(' ') + 1))];
+        for (const std::string& line : app.sent()) ++times[line.substr(0, line.find(' ', line.find(' ') + 1))];
         return times;
     }
 };

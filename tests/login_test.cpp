@@ -31,7 +31,7 @@ struct Login : testing::Test {
     }
     std::vector<std::string> links() {
         std::vector<std::string> found;
-        for (const std::string& line : game.house.sent()) {
+        for (const std::string& line : game.app.sent()) {
             if (line.rfind("link ", 0) == 0) found.push_back(line.substr(5, line.find(' ', 5) - 5));
         }
         return found;
@@ -42,8 +42,8 @@ TEST_F(Login, NewAccountReachesTheHall) {
     game.start();
     std::string states;
     for (std::string last; last != "hall" && states.size() < 100; game.driver.wait(0.02)) {
-        if (game.house.state() == last) continue;
-        last = game.house.state();
+        if (game.app.state() == last) continue;
+        last = game.app.state();
         states += last + " ";
     }
     EXPECT_EQ(states, "welcome login hall ");
@@ -90,10 +90,10 @@ TEST(LoginFaults, ContinuesAfterEachFault) {
         PlayedGame game;
         game.start();
         ASSERT_TRUE(game.reach("login"));
-        game.house.script(link, fault);
+        game.app.script(link, fault);
         ASSERT_TRUE(game.driver.waitFor("btn_qd", 45));
-        EXPECT_EQ(game.house.state(), "login");
-        game.house.clearScripts();
+        EXPECT_EQ(game.app.state(), "login");
+        game.app.clearScripts();
         ASSERT_TRUE(game.driver.tap("btn_qd")) << game.driver.why();
         EXPECT_TRUE(game.reach("hall"));
         EXPECT_FALSE(game.driver.shown("DialogPanel"));
@@ -103,7 +103,7 @@ TEST(LoginFaults, ContinuesAfterEachFault) {
 TEST_F(Login, StoresALateReplyOnce) {
     game.start();
     ASSERT_TRUE(game.reach("login"));
-    game.house.script("userInfo", {.action = Action::delay, .seconds = 12, .times = 1});
+    game.app.script("userInfo", {.action = Action::delay, .seconds = 12, .times = 1});
     ASSERT_TRUE(game.reach("hall"));
     std::vector<std::string> sent = links();
     EXPECT_EQ(std::count(sent.begin(), sent.end(), "userInfo"), 1);
@@ -114,13 +114,13 @@ TEST_F(Login, StoresALateReplyOnce) {
 TEST_F(Login, RefusalDoesNotLogOutTheNextAccount) {
     game.start();
     ASSERT_TRUE(game.reach("login"));
-    game.house.script("userInfo", {Action::reply, {{"code", 7}, {"message", "账号异常"}}, 0, 1});
-    game.house.script("userInfo", {Action::delay, {}, 5, 1});
+    game.app.script("userInfo", {Action::reply, {{"code", 7}, {"message", "账号异常"}}, 0, 1});
+    game.app.script("userInfo", {Action::delay, {}, 5, 1});
     ASSERT_TRUE(game.driver.waitFor("btn_qd"));
     ASSERT_TRUE(game.driver.tap("btn_qd")) << game.driver.why();
-    game.house.push("login", {});
+    game.app.push("login", {});
     EXPECT_TRUE(game.reach("hall"));
-    EXPECT_FALSE(game.house.takeSent("phone logout*"));
+    EXPECT_FALSE(game.app.takeSent("phone logout*"));
 }
 
 TEST_F(Login, ShowsTheGatewaysError) {
@@ -129,7 +129,7 @@ TEST_F(Login, ShowsTheGatewaysError) {
     const std::pair<Json, const char*> errors[] = {
         {{{"code", 1}}, "获取服务器失败*"}, {{{"code", 2}}, "网络连接失败*"}, {{{"code", 9}}, "服务器开小差了*"}};
     for (const auto& [reply, text] : errors) {
-        game.house.script(kGateway, {.action = Action::reply, .body = reply, .times = 1});
+        game.app.script(kGateway, {.action = Action::reply, .body = reply, .times = 1});
         ASSERT_TRUE(game.driver.waitFor("btn_qd"));
         EXPECT_EQ(game.play(std::string("expect text DialogPanel *") + text), "");
         if (reply["code"] != 9) game.driver.tap("btn_qd");
@@ -142,12 +142,12 @@ TEST(LoginFaults, AsksThePlayerIfTheServersCannotBeReached) {
     for (const char* answer : {"btn_login", "btn_connect"}) {
         SCOPED_TRACE(answer);
         PlayedGame game;
-        game.house.script(kGateway, {.action = Action::reply, .body = ok(nowhere)});
+        game.app.script(kGateway, {.action = Action::reply, .body = ok(nowhere)});
         game.start();
         ASSERT_TRUE(game.driver.waitFor("btn_login", 45));
-        game.house.clearScripts();
+        game.app.clearScripts();
         const bool connects = std::string(answer) == "btn_connect";
-        if (connects) PM.serverPort = {"127.0.0.1", game.house.address().game};
+        if (connects) PM.serverPort = {"127.0.0.1", game.app.address().game};
         ASSERT_TRUE(game.driver.tap(answer)) << game.driver.why();
         EXPECT_TRUE(game.reach("hall"));
     }
@@ -155,23 +155,23 @@ TEST(LoginFaults, AsksThePlayerIfTheServersCannotBeReached) {
 
 TEST_F(Login, WithoutAnAccountATapOpensThePhonesLogin) {
     game.start();
-    game.house.script("checkIsRelease", {.action = Action::reply, .body = {{"pkgname", ""}, {"isPlayEffect", true}}});
+    game.app.script("checkIsRelease", {.action = Action::reply, .body = {{"pkgname", ""}, {"isPlayEffect", true}}});
     ASSERT_TRUE(game.reach("login"));
     EXPECT_EQ(game.play("expect text status *点击屏幕登录"), "");
     // The phone's settings already apply: no music, but sound effects.
-    EXPECT_TRUE(game.house.takeSent("native " + std::to_string(NativeCommand::setMusic) + " 0"));
-    EXPECT_TRUE(game.house.takeSent("native " + std::to_string(NativeCommand::setEffect) + " 1"));
-    game.house.clearScripts();
+    EXPECT_TRUE(game.app.takeSent("native " + std::to_string(NativeCommand::setMusic) + " 0"));
+    EXPECT_TRUE(game.app.takeSent("native " + std::to_string(NativeCommand::setEffect) + " 1"));
+    game.app.clearScripts();
     game.driver.tapAt(Stage::centre());
     EXPECT_TRUE(game.reach("hall"));
 }
 
 TEST_F(Login, SecondLoginResetsThePlayerButKeepsTheMatchSettings) {
     start();
-    game.house.sent();
+    game.app.sent();
     PD::setCoin(5);
     PM.fightMode = fightMode_team;
-    game.house.phone().setVisitor(true);
+    game.app.phone().setVisitor(true);
     ASSERT_EQ(game.play("push login {}"), "");
     ASSERT_TRUE(game.reach("login"));
     ASSERT_TRUE(game.reach("hall"));
@@ -189,9 +189,9 @@ TEST(LoginVariants, AccountCanChangeAtTheLastMoment) {
         SCOPED_TRACE(moment);
         PlayedGame game;
         game.start();
-        ASSERT_TRUE(game.driver.waitUntil([&] { return game.house.takeSent(kServerLogin); }));
+        ASSERT_TRUE(game.driver.waitUntil([&] { return game.app.takeSent(kServerLogin); }));
         game.driver.wait(moment);
-        game.house.push("login", {});
+        game.app.push("login", {});
         game.driver.wait(1);
         ASSERT_TRUE(game.reach("hall"));
         EXPECT_EQ(PD::user.accid, "100001");
@@ -202,15 +202,15 @@ TEST(LoginVariants, AccountCanChangeAtTheLastMoment) {
 TEST_F(Login, ClosesTheDialogsOfTheLastLogin) {
     start();
     PM.resetConnectNum = 2;
-    game.house.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::game); });
+    game.app.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::game); });
     ASSERT_TRUE(game.driver.waitFor("btn_connect"));
-    game.house.sent();
-    game.house.push("login", {});
+    game.app.sent();
+    game.app.push("login", {});
     ASSERT_TRUE(game.reach("login"));
     EXPECT_FALSE(game.driver.shown("btn_connect"));
     ASSERT_TRUE(game.reach("hall"));
     game.driver.wait(3);
-    std::vector<std::string> sent = game.house.sent();
+    std::vector<std::string> sent = game.app.sent();
     EXPECT_EQ(std::ranges::count_if(sent, [](const std::string& line) { return line.starts_with(kServerLogin); }), 1);
 }
 
@@ -241,7 +241,7 @@ TEST(LoginVariants, ReloadingTheAccountIsNotALogin) {
 
 TEST(LoginVariants, PackageDeterminesTheSalesChannel) {
     PlayedGame game;
-    game.house.phone().options().package = "com.Quendel.morvaneyy";
+    game.app.phone().options().package = "com.Quendel.morvaneyy";
     game.start();
     ASSERT_TRUE(game.reach("login"));
     EXPECT_FALSE(game.driver.shown("logo"));
@@ -254,10 +254,10 @@ TEST(LoginVariants, PackageDeterminesTheSalesChannel) {
 TEST_F(Login, PortraitFrameExpiresByTheServersClock) {
     const int64_t ahead = 3600;
     game.start();
-    game.house.script("userInfo", {.action = Action::reply,
-                                   .body = ok({{"picFrameId", 41007},
-                                               {"picFrameTime", Clock::seconds() - ahead + 5},
-                                               {"timestamp", Clock::millis() - ahead * 1000}})});
+    game.app.script("userInfo", {.action = Action::reply,
+                                 .body = ok({{"picFrameId", 41007},
+                                             {"picFrameTime", Clock::seconds() - ahead + 5},
+                                             {"timestamp", Clock::millis() - ahead * 1000}})});
     ASSERT_TRUE(game.reach("hall"));
     EXPECT_EQ(PD::user.picFrameId, 41007);
     game.driver.wait(6);
@@ -267,7 +267,7 @@ TEST_F(Login, PortraitFrameExpiresByTheServersClock) {
 TEST_F(Login, ReadsMessagesInBinaryForm) {
     start();
     const std::string error("\x08\x90\x03\x12\x06\xe6\x9c\xaa\xe5\xbc\x80", 11);  // code 400, info 未开
-    game.house.runOnServer([&](LocalServer& server) {
+    game.app.runOnServer([&](LocalServer& server) {
         server.pushBytes(Channel::game, Messages::SYSTEM_ERROR, int(Messages::BodyKind::protocolBuffer), error);
     });
     EXPECT_EQ(game.play("expect text MainScene *未开*"), "");
@@ -277,7 +277,7 @@ TEST_F(Login, ReadsMessagesInBinaryForm) {
 TEST_F(Login, HandlesThePhonesNotices) {
     start();
     game.driver.wait(1);
-    game.house.sent();
+    game.app.sent();
     game.playAll({R"(push updateAccount {"nickname": "", "figureurl": "http://a/b.png"})",
                   R"(expect sent game 1005 {"headUrl":"http://a/b.png"})", R"(push updatePolling {})",
                   "expect sent link cloudControlSwitch",
@@ -297,18 +297,18 @@ TEST_F(Login, VisitorBindsAnAccountBeforeAPayment) {
     std::vector<int64_t> results;
     PMG::doLastPay();  // nothing to repeat
     PMG::pay({}, [&](const Reply&) { results.push_back(99); });
-    game.house.phone().setVisitor(true);
+    game.app.phone().setVisitor(true);
     PMG::pay({.id = 1, .name = "钻石", .price = "6"},
              [&](const Reply& reply) { results.push_back(reply["result"].integer(7)); });
     game.driver.wait(1);
     EXPECT_THAT(results, testing::ElementsAre(-2, 0));
-    EXPECT_TRUE(game.house.takeSent("link vvipInfo"));
+    EXPECT_TRUE(game.app.takeSent("link vvipInfo"));
 }
 
 TEST_F(Login, CreditsAPaymentOnAnyScreenButNotAfterANewLogin) {
     start();
     int paymentCount = 0;
-    game.house.script("pay", {.action = Action::delay, .seconds = 3});
+    game.app.script("pay", {.action = Action::delay, .seconds = 3});
     PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paymentCount += reply.done(); });
     MainScene::gotoScene(MainScene::skip);
     game.driver.wait(5);

@@ -26,7 +26,7 @@ inline std::string nameOf(const std::string& picture) {
 }
 
 // Collects the pictures for the function below. A picture that counts as decoration goes to `decoration`.
-inline std::string looks(const Node* node, bool grey, std::string& decoration) {
+inline std::string picturesIn(const Node* node, bool grey, std::string& decoration) {
     if (!node->visible()) return "";
     grey |= node->grey();
     const bool named = !node->name().empty();
@@ -40,7 +40,7 @@ inline std::string looks(const Node* node, bool grey, std::string& decoration) {
     // The frame of a portrait is an animation.
     if (auto* skeleton = dynamic_cast<const Skeleton*>(node); skeleton && node->name() == "touxiangkuang")
         pictures = "in " + skeleton->currentClip() + " ";
-    for (const Ref<Node>& child : node->children()) pictures += looks(child.get(), grey, target);
+    for (const Ref<Node>& child : node->children()) pictures += picturesIn(child.get(), grey, target);
     return pictures.empty() ? ownDecoration : pictures;
 }
 
@@ -49,30 +49,30 @@ inline std::string looks(const Node* node, bool grey, std::string& decoration) {
 //
 // The code finds nodes by their names. So a picture in a node without a name is decoration, unless its name ends in
 // ".png" like those in the tables. Decoration is returned only if no other picture shows that its node is visible.
-inline std::string looks(const Node* node) {
+inline std::string picturesIn(const Node* node) {
     if (!node) return "nothing";
     std::string decoration;
-    const std::string pictures = looks(node, false, decoration);
+    const std::string pictures = picturesIn(node, false, decoration);
     return pictures.empty() ? decoration : pictures;
 }
 
 // Returns how full the visible bars in a node are, in percent.
-inline std::string bars(const Node* node) {
+inline std::string barPercents(const Node* node) {
     if (!node) return "nothing";
     if (!node->visible()) return "";
     std::string percents;
     if (auto* bar = dynamic_cast<const Bar*>(node)) percents = std::to_string(int(std::lround(bar->percent()))) + " ";
-    for (const Ref<Node>& child : node->children()) percents += bars(child.get());
+    for (const Ref<Node>& child : node->children()) percents += barPercents(child.get());
     return percents;
 }
 
-inline void expectSeen(const std::string& node, const std::string& expected, const std::string& seen) {
+inline void expectMatch(const std::string& node, const std::string& expected, const std::string& seen) {
     if (!App::matchesPattern(expected, seen))
         ADD_FAILURE() << node << ": expected \"" << expected << "\", seen \"" << seen << '"';
 }
 
 // Opens screens and checks what their nodes look like.
-class LookingTest : public LoggedIn {
+class AppearanceTest : public LoggedIn {
 protected:
     struct Step {
         // A line of a play script, or the name of a node if `pictures` or `bars` are given.
@@ -80,8 +80,8 @@ protected:
     };
     void look(std::initializer_list<Step> steps) {
         for (const auto& [commandOrNode, pictures, expectedBars] : steps) {
-            if (pictures) expectSeen(commandOrNode, pictures, looks(driver.node(commandOrNode)));
-            if (expectedBars) expectSeen(commandOrNode, expectedBars, bars(driver.node(commandOrNode)));
+            if (pictures) expectMatch(commandOrNode, pictures, picturesIn(driver.node(commandOrNode)));
+            if (expectedBars) expectMatch(commandOrNode, expectedBars, barPercents(driver.node(commandOrNode)));
             if (pictures || expectedBars) continue;
             EXPECT_EQ(play(commandOrNode), "") << commandOrNode;
             driver.wait(0.7);

@@ -3,7 +3,7 @@
 #include "tests/looks.h"
 
 namespace {
-using Looks = LookingTest;
+using Looks = AppearanceTest;
 
 TEST_F(Looks, ScreensShowTheRightPictures) {
     playAll({"account skins.owned [1,2,3,5,8,212,504,2003,3001]", "account skins.worn 212", "account skins.forms.504 5",

@@ -30,7 +30,7 @@ protected:
     // Passes a request to the server. If `losesReplies_` is set, the first reply to each request with a number gets
     // lost.
     virtual void answer(const HttpRequest& request, const std::function<void(HttpReply)>& done) {
-        const App::Address address = house.address();
+        const App::Address address = app.address();
         const std::string serverUrl = "http://" + address.host + ":" + std::to_string(address.http);
         if (!request.url.starts_with(serverUrl)) return done({.statusText = "no connection"});
         const std::string target = request.url.substr(serverUrl.size());
@@ -47,8 +47,7 @@ protected:
                     .status = webReply.status, .body = webReply.bytes(), .headers = {{"Content-Type", webReply.type}}};
             Loop::postAfter(kNetworkDelay, [done, reply] { done(reply); });
         };
-        house.runOnServer(
-            [&](LocalServer& server) { server.handleHttp(request.method, target, request.body, onReply); });
+        app.runOnServer([&](LocalServer& server) { server.handleHttp(request.method, target, request.body, onReply); });
         if (!number.empty() || kWithoutNumber.contains(link)) return;
         EXPECT_EQ(goods(), before) << link << " needs a number";
     }
@@ -247,7 +246,7 @@ TEST_P(LostRepliesElsewhere, AreRepeatedWithoutASecondPayment) {
     losesReplies_ = false;
     playAll({"reply onBack {}", "account allEvents true", "account wallet.diamonds 100000",
              "account wallet.gold 10000000", "account recharge.total 598"});
-    house.runOnServer([](LocalServer& server) {  // a relation, which the player can end
+    app.runOnServer([](LocalServer& server) {  // a relation, which the player can end
         server.shared("relations")
             .ensure("pairs")
             .set("100001 200002", {{"one", "100001"}, {"other", "200002"}, {"kind", 1}, {"leaving", ""}});

@@ -26,7 +26,7 @@ protected:
     void open() {
         tap("btn_mail");
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     Node* panel() { return MainScene::root()->find("MailPanel"); }
     std::string text(const std::string& name) {
@@ -37,7 +37,7 @@ protected:
     }
     // Returns the parameters of the first request to `link` since the last call, or "".
     std::string sentParams(const std::string& link) {
-        for (const std::string& line : house.sent()) {
+        for (const std::string& line : app.sent()) {
             if (!line.starts_with("link " + link + " ")) continue;
             Json params = Json::parse(line.substr(6 + link.size()));
             params.erase("requestId");
@@ -52,7 +52,7 @@ TEST_F(MailTest, ChoosingAMailMarksItAsReadEvenIfTheServerFails) {
     fill({newMail("a", kPlain, Mail::read), newMail("b", kPlain, Mail::unread)});
     open();
     EXPECT_TRUE(driver.shown(kDot));
-    house.script("mail_read", {.action = ServerScript::Action::delay, .body = refused(5, "忙"), .seconds = 1});
+    app.script("mail_read", {.action = ServerScript::Action::delay, .body = refused(5, "忙"), .seconds = 1});
     tap("cell_1");
     EXPECT_EQ(text(kDetail + "/title"), "a");  // until the reply comes
     driver.wait(2);
@@ -109,13 +109,13 @@ TEST_F(MailTest, CanBeClaimedAgainAfterARefusal) {
     driver.wait(0.2);
     EXPECT_EQ(sentParams("git_packet"), "");
 
-    house.clearScripts();
+    app.clearScripts();
     open();
     tap("btn_get");
     driver.wait(2);
     EXPECT_EQ(play("key back"), "");  // closes the reward popup
     driver.wait(1);
-    house.sent();
+    app.sent();
     tap("MailPanel/btn_close");
     EXPECT_NE(sentParams("git_packet"), "");  // loads the bag again, because the mail may have contained gifts
 }
@@ -128,7 +128,7 @@ TEST_F(MailTest, ShowsAClaimAsDoneAfterALateReply) {
     tap("btn_get");
     EXPECT_TRUE(driver.waitUntil([] { return PD::mailList[0].state == Mail::claimed; }, 30));
     EXPECT_FALSE(driver.shown(kDetail + "/btn_get"));
-    EXPECT_TRUE(driver.waitUntil([&] { return house.game.check() == ""; }, 5)) << house.game.check();
+    EXPECT_TRUE(driver.waitUntil([&] { return app.game.check() == ""; }, 5)) << app.game.check();
 }
 
 TEST_F(MailTest, DeletesOnlyMailsWithoutUnclaimedGoods) {
@@ -172,12 +172,12 @@ TEST_F(MailTest, SendsChoicesFromChestsToAnOlderServer) {
     EXPECT_EQ(sentParams("receive_box_rewards"), R"({"mail_Key":"a","parm":"44102,0;44102,2;44102,2"})");
     EXPECT_EQ(gold(), before + 50);
     MainScene::closeWindows();
-    EXPECT_TRUE(PD::mailList[0].claimable());  // one chest is left
+    EXPECT_TRUE(PD::mailList[0].isClaimable());  // one chest is left
     tap("btn_get");
     choose({"cell1"});
     driver.wait(0.5);
     EXPECT_EQ(sentParams("receive_box_rewards").find("44102,0;"), std::string::npos);
-    EXPECT_FALSE(PD::mailList[0].claimable());
+    EXPECT_FALSE(PD::mailList[0].isClaimable());
     EXPECT_EQ(gold(), before + 50);
     MainConfig::gameVersionServer = version;
 }
@@ -203,13 +203,13 @@ TEST_F(MailTest, OpensChestsFromSeveralMailsTogether) {
     EXPECT_FALSE(driver.tap("btnOk"));
     for (const char* cell : {"cell1", "cell1", "cell2"}) tap(std::string(cell) + "/addBtn");
     EXPECT_FALSE(driver.tap("cell2/addBtn"));  // no more chests
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("receive_box_rewards_all", {.action = ServerScript::Action::fail, .times = 1});
     });
     tap("btnOk");
     driver.wait(3);
     EXPECT_EQ(claimEvents, 0);
-    house.sent();
+    app.sent();
     tap("btnOk");
     driver.wait(0.5);
     EXPECT_EQ(claimEvents, 1);
@@ -231,7 +231,7 @@ TEST_F(MailTest, OpensOnlyChestsWithTheSameContentsTogether) {
         driver.wait(0.5);
         tap("cell1/addBtn");
         EXPECT_FALSE(driver.tap("cell1/addBtn"));  // the chest in the other mail has other contents
-        house.sent();
+        app.sent();
         tap("btnOk");
         driver.wait(0.5);
         EXPECT_EQ(Json::parse(sentParams("receive_box_rewards_all"))["mailAll"].dump(),

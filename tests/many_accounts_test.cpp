@@ -7,11 +7,11 @@
 #include "server/features/RateLimits.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
-#include "tests/asked_server.h"
-#include "tests/visitor.h"
+#include "tests/server_fixture.h"
+#include "tests/test_client.h"
 
 namespace {
-struct ManyAccounts : AskedServer {
+struct ManyAccounts : ServerFixture {
     static std::string accidOf(int number) { return "name" + std::to_string(1000 + number); }
     // Creates players who follow each other and can pay.
     void createFriends(int count) {
@@ -32,12 +32,13 @@ struct ManyAccounts : AskedServer {
     static Json business(const char* kind, const Json& body) { return {{"biz", kind}, {"body", body.dump()}}; }
 };
 
-struct Client : Visitor {
-    Client(LocalServer& server, const std::string& accid, Channel channel = Channel::game) : Visitor(server, channel) {
+struct Client : TestClient {
+    Client(LocalServer& server, const std::string& accid, Channel channel = Channel::game)
+        : TestClient(server, channel) {
         logIn(accid, accid, channel == Channel::chat ? Messages::LoginInChat : Messages::LoginIn);
-        heard.clear();
+        messages.clear();
     }
-    Json lastMessage() const { return heard.empty() ? Json() : heard.back().second; }
+    Json lastMessage() const { return messages.empty() ? Json() : messages.back().second; }
 };
 }  // namespace
 
@@ -214,10 +215,10 @@ TEST_F(ManyAccounts, StrangersDontPushOutAFriendsMessage) {
     };
     write("friend", "明天见");
     for (int i = 0; i < 70; ++i) write(accidOf(i), "加好友吗");
-    Visitor away(server, Channel::chat);
+    TestClient away(server, Channel::chat);
     away.logIn("away", "away", Messages::LoginInChat);
     std::map<std::string, int> received;
-    for (const auto& [id, body] : away.heard)
+    for (const auto& [id, body] : away.messages)
         if (id == Messages::GetChatMsg) ++received[body["content"][0].text()];
     EXPECT_EQ(received, (std::map<std::string, int>{{"明天见", 1}, {"加好友吗", 50}}));
 }
@@ -234,10 +235,10 @@ TEST_F(ManyAccounts, AFriendsComboDoesntPushOutAnothersMessage) {
     };
     write(other, "明天见");
     for (int i = 1; i <= 60; ++i) write(giver, "第" + std::to_string(i) + "朵玫瑰");
-    Visitor away(server, Channel::chat);
+    TestClient away(server, Channel::chat);
     away.logIn("away", "away", Messages::LoginInChat);
     std::vector<std::string> received;
-    for (const auto& [id, body] : away.heard)
+    for (const auto& [id, body] : away.messages)
         if (id == Messages::GetChatMsg) received.push_back(body["content"][0].text());
     ASSERT_EQ(received.size(), 50u);
     EXPECT_EQ(received.front(), "明天见");
@@ -307,9 +308,9 @@ TEST_F(ManyAccounts, ManyRevivalsOfAMatchLeaveASmallRecord) {
 TEST_F(ManyAccounts, NoticesToOnePlayerAreLimited) {
     Client receiver(server, "100001");
     const auto noticesReceived = [&](const Json& notice) {
-        receiver.heard.clear();
+        receiver.messages.clear();
         for (int i = 0; i < 60; ++i) Client(server, accidOf(i)).send(Messages::SendSysMsg, notice);
-        return receiver.heard.size();
+        return receiver.messages.size();
     };
     EXPECT_EQ(noticesReceived({{"type", 1}, {"msg", "{}"}}), 40u);
     Json often = Json::list();

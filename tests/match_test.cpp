@@ -29,7 +29,7 @@ protected:
     Match() {
         start();
         EXPECT_TRUE(reach("hall"));
-        house.sent();
+        app.sent();
     }
     void enter(FightMode mode) {
         PM.fightMode = mode;
@@ -38,7 +38,7 @@ protected:
     void finish() { onNativeEvent(TM::NativeEventKey::showFinish, R"({"len":9000,"kill":4,"rank":3,"gameTime":60})"); }
     std::string sent() {
         std::string all;
-        for (const std::string& line : house.sent()) all += line + "\n";
+        for (const std::string& line : app.sent()) all += line + "\n";
         return all;
     }
 };
@@ -127,7 +127,7 @@ TEST_F(Match, PausesWhileAskingWhetherToLeave) {
     EXPECT_EQ(ticks(), pausedAt) << "the match continues only when the player steers";
     playAll({"key up 0.5"});
     EXPECT_GT(ticks(), pausedAt);
-    EXPECT_EQ(house.state(), "fight");
+    EXPECT_EQ(app.state(), "fight");
 }
 
 TEST_F(Match, ShowsTheRuleOfEachMode) {
@@ -155,8 +155,8 @@ TEST_F(Match, RuleStaysUntilReadOrTapped) {
         EXPECT_GE(seconds, taps ? 0 : 1.2);
         EXPECT_LT(seconds, taps ? 0.9 : 1.5);
         driver.wait(2);
-        EXPECT_TRUE(house.takeSent(kEnterFight));
-        EXPECT_FALSE(house.takeSent(kEnterFight));
+        EXPECT_TRUE(app.takeSent(kEnterFight));
+        EXPECT_FALSE(app.takeSent(kEnterFight));
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
     }
@@ -171,7 +171,7 @@ TEST_F(Match, OldScreenFadesInTime) {
         texture = shown->texture;
         SceneTransition::start(shown);
         driver.wait(0.1);
-        house.engine().frame();
+        app.engine().drawFrame();
     };
     auto tapBag = [&] { driver.tapAt(driver.node("btn_bag")->worldPoint({30, 30})); };
     driver.wait(1);
@@ -180,12 +180,12 @@ TEST_F(Match, OldScreenFadesInTime) {
     tapBag();
     EXPECT_TRUE(driver.waitFor("backPackPanel", 0.2));
     driver.wait(0.2);
-    house.engine().frame();
+    app.engine().drawFrame();
     EXPECT_TRUE(texture.expired());
     PM.fightMode = fightMode_team;  // the hall has opened the screen for the next match
     startTransition();
     driver.wait(0.4);
-    house.engine().frame();
+    app.engine().drawFrame();
     EXPECT_TRUE(texture.expired());
     playAll({"key back"});
 
@@ -199,7 +199,7 @@ TEST_F(Match, OldScreenFadesInTime) {
         startTransition();
         if (taps) tapBag();
         driver.wait(1.7);
-        house.engine().frame();
+        app.engine().drawFrame();
         EXPECT_FALSE(texture.expired());
         ASSERT_TRUE(reach("skip"));
         EXPECT_FALSE(driver.node("backPackPanel"));
@@ -211,7 +211,7 @@ TEST_F(Match, OldScreenFadesInTime) {
     MainScene::gotoScene(MainScene::hall);
     startTransition();
     driver.wait(4.2);
-    house.engine().frame();
+    app.engine().drawFrame();
     EXPECT_TRUE(texture.expired());  // although the reply is still pending
 
     playAll({"clear"});
@@ -220,17 +220,17 @@ TEST_F(Match, OldScreenFadesInTime) {
     // The hall appears when its content is complete, or after some time.
     for (const char* delay : {"delay refresh_hall 0.9", "delay refresh_hall 9"}) {
         SCOPED_TRACE(delay);
-        if (house.state() != "fight") enter(fightMode_dj);
+        if (app.state() != "fight") enter(fightMode_dj);
         ASSERT_TRUE(reach("fight"));
         playAll({delay});
         PM.clearFightMode = true;
         MainScene::gotoScene(MainScene::hall);
         startTransition();
         driver.wait(0.6);
-        house.engine().frame();
+        app.engine().drawFrame();
         EXPECT_FALSE(texture.expired());
         driver.wait(1.2);
-        house.engine().frame();
+        app.engine().drawFrame();
         EXPECT_TRUE(texture.expired());
     }
 }
@@ -253,7 +253,7 @@ TEST_F(Match, RepeatsFailedRequestsWhileLoading) {
     enter(fightMode_dj);
     driver.wait(7);
     int requests = 0;
-    for (const std::string& line : house.sent()) requests += has(line, "link fight_resurrection_popup");
+    for (const std::string& line : app.sent()) requests += has(line, "link fight_resurrection_popup");
     EXPECT_GE(requests, 3);
     playAll({"clear", "reply fight_resurrection_popup {\"code\":0,\"data\":{\"times\":3}}"});
     EXPECT_TRUE(reach("fight"));
@@ -270,7 +270,7 @@ TEST_F(Match, OffersToLeaveIfLoadingFails) {
         EXPECT_TRUE(driver.tap("Button_cancel")) << driver.why();
         EXPECT_TRUE(reach("hall"));
         driver.wait(2);
-        EXPECT_EQ(house.state(), "hall");  // not in the match again
+        EXPECT_EQ(app.state(), "hall");  // not in the match again
         playAll({"clear"});
     }
 }
@@ -296,14 +296,14 @@ TEST_F(Match, RoomThatNeverStartsCanBeLeft) {
         EXPECT_TRUE(driver.tap(choice)) << driver.why();
     }
     driver.wait(2);
-    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(app.state(), "hall");
 }
 
 TEST_F(Match, MatchWithASilentServerCanBeLeft) {
     playAll({"fail #9201", "tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20",
              "wait for Button_confirm 30", "tap Button_confirm", "wait 1", "wait for Button_cancel 20",
              "tap Button_cancel", "wait 2"});
-    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(app.state(), "hall");
 }
 
 TEST_F(Match, ShowsResultsOnceAndClosesTheRevivalOffer) {
@@ -370,7 +370,7 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
     MainScene::gotoScene(MainScene::hall);  // before the reply
     driver.wait(4);
     int claims = 0;
-    for (const std::string& line : house.sent()) claims += has(line, "link endlessSettleCurReward");
+    for (const std::string& line : app.sent()) claims += has(line, "link endlessSettleCurReward");
     EXPECT_EQ(claims, 1);
     EXPECT_GT(PD::user.coin, coinsAfterMatch);
     EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
@@ -380,7 +380,7 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
 // The server executes the request, but the game doesn't wait long enough for the reply.
 TEST_F(Match, ShowsPaymentsWhoseReplyIsTooLate) {
     constexpr double kTooLate = 20;
-    auto hasSameSums = [&] { return house.game.check() == ""; };
+    auto hasSameSums = [&] { return app.game.check() == ""; };
     PD::user.endlessPlayCount = 3;
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
@@ -393,24 +393,24 @@ TEST_F(Match, ShowsPaymentsWhoseReplyIsTooLate) {
     driver.wait(0.5);
     PD::user.noAdTime = 0;
     const double diamonds = PD::user.diamond;
-    house.script("fight_resurrection", {.action = ServerScript::Action::delay, .seconds = kTooLate, .times = 1});
+    app.script("fight_resurrection", {.action = ServerScript::Action::delay, .seconds = kTooLate, .times = 1});
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
     playAll({"tap btn_pay", "tap btn_confirm"});
     EXPECT_TRUE(driver.waitUntil([&] { return !FightPanel::current()->child("FuhuoPanel"); }, kTooLate));
     EXPECT_TRUE(has(sent(), "\"fuhuoType\":1"));  // the match continues
-    EXPECT_TRUE(driver.waitUntil(hasSameSums, 5)) << house.game.check();
+    EXPECT_TRUE(driver.waitUntil(hasSameSums, 5)) << app.game.check();
     EXPECT_EQ(PD::user.diamond, diamonds - 10);  // charged only once
 
     finish();
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
     playAll({"tap LengthRewardPanel/btn_close"});
-    house.script("endlessSettleCurReward", {.action = ServerScript::Action::delay, .seconds = kTooLate, .times = 1});
+    app.script("endlessSettleCurReward", {.action = ServerScript::Action::delay, .seconds = kTooLate, .times = 1});
     const double coinsBefore = PD::user.coin;
     EXPECT_TRUE(driver.tap("btn_double")) << driver.why();
     driver.wait(kTooLate);
     EXPECT_GT(PD::user.coin, coinsBefore);
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
 }
 
 // The back key closes one window after the other, the results last.
@@ -429,7 +429,7 @@ TEST_F(Match, BackKeyClosesTheResults) {
         playAll({"key back", "expect no DialogPanel", "key back", "wait 1"});  // the second press comes too soon
         EXPECT_FALSE(driver.shown(window)) << window;
     }
-    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(app.state(), "hall");
 }
 
 TEST_F(Match, ResultsThatCannotBeSentCanBeLeft) {
@@ -439,7 +439,7 @@ TEST_F(Match, ResultsThatCannotBeSentCanBeLeft) {
     finish();
     ASSERT_TRUE(driver.waitFor("btn_again_nonet", 20)) << driver.why();
     int requests = 0;
-    for (const std::string& line : house.sent()) requests += has(line, "link settleWJ");
+    for (const std::string& line : app.sent()) requests += has(line, "link settleWJ");
     EXPECT_EQ(requests, 6);
     playAll({"expect text text_status 网络异常，成绩上传失败"});
     EXPECT_TRUE(driver.tap("btn_close")) << driver.why();
@@ -448,7 +448,7 @@ TEST_F(Match, ResultsThatCannotBeSentCanBeLeft) {
 
 TEST_F(Match, ShowsResultsEvenIfTheirAdNeverEnds) {
     PD::endlessSettle_AD.interval = PD::endlessSettle_AD.daily_limit = 1;
-    house.script("settle_QPAD", {.action = ServerScript::Action::drop});
+    app.script("settle_QPAD", {.action = ServerScript::Action::drop});
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     finish();
@@ -708,14 +708,14 @@ TEST_F(Match, RestingThumbSteersOnceItMoves) {
         EXPECT_TRUE(match.player().heading == heading || match.isSteeredByComputer())
             << "the thumbs only rest on the screen";
         EXPECT_FALSE(match.player().boosting);
-        const double wanted = arena::wrapped(match.player().heading + 2);
+        const double wanted = arena::wrapAngle(match.player().heading + 2);
         for (const double pull : {1, 60}) {
-            driver.touch(kStick + arena::towards(wanted) * pull, TouchPhase::moved, leftThumb);
+            driver.touch(kStick + arena::unitVector(wanted) * pull, TouchPhase::moved, leftThumb);
             driver.wait(0.1);
         }
         driver.touch(kBoost + Vec2{20, 0}, TouchPhase::moved, rightThumb);
         driver.wait(1);
-        EXPECT_LT(std::abs(arena::wrapped(match.player().heading - wanted)), 0.1);
+        EXPECT_LT(std::abs(arena::wrapAngle(match.player().heading - wanted)), 0.1);
         EXPECT_FALSE(match.player().boosting);
         for (const Finger finger : {leftThumb, rightThumb}) driver.touch(kStick, TouchPhase::ended, finger);
         MainScene::gotoScene(MainScene::hall);

@@ -10,7 +10,7 @@
 #include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/Residents.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 using arena::Feed;
 
@@ -82,12 +82,12 @@ public:
             else host_.ask("devour_resurrection", accid_, {{"type", 0}, {"roomId", room["roomId"]}});
         }
         if (fight_) feed->steer(steers ? std::optional(own.targetHeading) : fixedHeading, steers && own.wantsBoost);
-        while (!feed->field().decided() && feed->playTick()) {
+        while (!feed->field().isDecided() && feed->playTick()) {
             const int64_t tick = feed->field().world().ticks();
             if (tick > 0 && tick % arena::kTicksPerSecond == 0) hashes[tick] = feed->field().hash();
         }
     }
-    bool isOver() const { return feed && (feed->finished() || feed->field().decided()); }
+    bool isOver() const { return feed && (feed->isFinished() || feed->field().isDecided()); }
 
     std::unique_ptr<Feed> feed;
     std::map<int64_t, uint32_t> hashes;
@@ -163,8 +163,9 @@ struct RestartedGame {
             },
             [] {});
         const arena::Mode& rules = *arena::Mode::of(mode);
-        const arena::Game game{[this](int key, const Json& value) { reports.emplace(key, value); },
-                               [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+        const arena::GameCallbacks game{[this](int key, const Json& value) { reports.emplace(key, value); },
+                                        [](int) { return 0; },
+                                        [](int, const std::string&) { return std::string("x"); }};
         auto feed = std::make_unique<Feed>(rules, room, accid, [this](int id, const std::string& body) {
             host.after(0, [target = &host, number = connection, bytes = writeFrame(id, 0, body)] {
                 target->server.receive(number, bytes);
@@ -268,21 +269,21 @@ TEST_F(RoomMatch, InvalidMessagesDontAffectOtherPlayers) {
 // `stranger` connects in another player's name.
 TEST_F(RoomMatch, JoiningNeedsTheKeyAndTheSameRules) {
     meet("rank");
-    Visitor stranger(host.server, Channel::fight);
+    TestClient stranger(host.server, Channel::fight);
     stranger.send(Messages::CrossLogin, {{"accid", "200001"}});
-    stranger.heard.clear();
+    stranger.messages.clear();
     // without the key
     stranger.send(Messages::MatchJoin, {{"key", "1"}, {"rules", int64_t(arena::kRulesHash)}});
-    EXPECT_EQ(stranger.ids(), std::vector<int>{Messages::CrossLogin});
-    EXPECT_EQ(stranger.heard.back().second["state"], kGone);
+    EXPECT_EQ(stranger.messageIds(), std::vector<int>{Messages::CrossLogin});
+    EXPECT_EQ(stranger.messages.back().second["state"], kGone);
     play(3);
     stranger.send(Messages::MatchSteer, {{"tick", 0}, {"heading", 5}});
-    EXPECT_EQ(stranger.heard.size(), 1u);
+    EXPECT_EQ(stranger.messages.size(), 1u);
     // with the key, but by other rules
-    stranger.heard.clear();
+    stranger.messages.clear();
     stranger.send(Messages::MatchJoin, {{"key", fast.room["match"]["key"]}, {"rules", 1}});
-    EXPECT_EQ(stranger.ids(), std::vector<int>{Messages::CrossLogin});
-    EXPECT_THAT(stranger.heard.back().second["info"].text(), testing::HasSubstr("新版本"));
+    EXPECT_EQ(stranger.messageIds(), std::vector<int>{Messages::CrossLogin});
+    EXPECT_THAT(stranger.messages.back().second["info"].text(), testing::HasSubstr("新版本"));
 }
 
 // The look-ahead runs ahead of the match, in which the snake may die at any moment.
@@ -361,10 +362,10 @@ TEST_F(RoomMatch, SnakeOfAnAbsentPlayerRevivesByItself) {
     slow.restartGame();  // without any memory of the match
     play(3);
     EXPECT_EQ(slow.feed->field().world().ticks() / 30, fast.feed->field().world().ticks() / 30);
-    EXPECT_FALSE(slow.feed->steeredByPlayer()) << "until the player steers";
+    EXPECT_FALSE(slow.feed->isSteeredByPlayer()) << "until the player steers";
     slow.steers = true;
     play(1);
-    EXPECT_TRUE(slow.feed->steeredByPlayer());
+    EXPECT_TRUE(slow.feed->isSteeredByPlayer());
     EXPECT_FALSE(fast.feed->field().players()[absent].autopilot);
 }
 
@@ -522,7 +523,7 @@ TEST_F(RoomMatch, MatchPausesUntilAPlayerReturns) {
         EXPECT_GT(host.events, 250) << "the server does other work while the match catches up";
         EXPECT_GT(ticks(), before + 50 * arena::kTicksPerSecond);
         EXPECT_EQ(fast.feed->mismatchCount(), 0);
-        EXPECT_TRUE(fast.feed->steeredByPlayer());
+        EXPECT_TRUE(fast.feed->isSteeredByPlayer());
     }
 
     fast.disconnect();
@@ -575,12 +576,12 @@ TEST_F(RoomMatch, MatchIsDeletedWhenAllPlayersHaveLeft) {
 TEST_F(RoomMatch, JoinsAreRateLimited) {
     meet("rank");
     play(5);
-    Visitor client(host.server, Channel::fight);
+    TestClient client(host.server, Channel::fight);
     client.send(Messages::CrossLogin, {{"accid", "200002"}});
     auto join = [&] {
-        client.heard.clear();
+        client.messages.clear();
         client.send(Messages::MatchJoin, {{"key", slow.room["match"]["key"]}, {"rules", int64_t(arena::kRulesHash)}});
-        return client.heard.size();
+        return client.messages.size();
     };
     size_t replies = 0;
     for (int i = 0; i < 500; ++i) replies += join();
@@ -774,9 +775,9 @@ TEST_F(RoomMatch, WarnsWhileTheServerIsSilent) {
 }
 
 TEST_F(RoomMatch, MatchIsGoneAfterAServerRestart) {
-    Visitor player(host.server, Channel::fight);
+    TestClient player(host.server, Channel::fight);
     host.server.account("200001").set("room", {{"id", 5}, {"model", "devour"}});
     player.send(Messages::CrossLogin, {{"accid", "200001"}});
-    EXPECT_EQ(player.heard.back().second["state"], kGone);
+    EXPECT_EQ(player.messages.back().second["state"], kGone);
     EXPECT_FALSE(roomOf(host.server, "200001").exists());
 }

@@ -16,14 +16,14 @@ constexpr int kOffline = 0, kIdle = 1, kPlaying = 3;
 
 struct Matchmaking : TimedServer {
     // Plays a ranked match to its end, and returns its room.
-    Json playRanked(Visitor& client, int stars) {
+    Json playRanked(TestClient& client, int stars) {
         server->account("me").ensure("rank").set("stars", stars);
         client.send(Messages::Matching, {{"gameModel", "rank"}});
-        pass(10'000);
-        EXPECT_EQ(client.heard.back().first, int(Messages::CreateRoom));
-        const Json room = client.heard.back().second;
-        server->schedule("me", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 1}});
-        pass(1000);
+        advance(10'000);
+        EXPECT_EQ(client.messages.back().first, int(Messages::CreateRoom));
+        const Json room = client.messages.back().second;
+        server->schedule("me", kSettleMatchLink, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 1}});
+        advance(1000);
         return room;
     }
 };
@@ -34,7 +34,7 @@ TEST_F(BlackHoleSeason, LeavingAMatchEarlyCostsStarsOnce) {
     ask("devour_info");
     auto currentStars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };
     server->account("me").ensure("blackHole").set("stars", 10);
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     for (const bool reportedFirst : {true, false}) {
         const int64_t starsBefore = currentStars();
@@ -82,12 +82,12 @@ TEST_F(BlackHoleSeason, EachSeasonIsPaidOnce) {
 
 // Two players and a resident play in a room for forty, and return to their team.
 TEST_F(Matchmaking, TeamStaysTogetherInTheBlackHole) {
-    Visitor me(*server, Channel::game), mate(*server, Channel::game);
+    TestClient me(*server, Channel::game), mate(*server, Channel::game);
     me.logIn("me");
     mate.logIn("mate");
-    auto lastMessage = [](const Visitor& client, int message) {
+    auto lastMessage = [](const TestClient& client, int message) {
         Json found;
-        for (const auto& [id, body] : client.heard)
+        for (const auto& [id, body] : client.messages)
             if (id == message) found = body;
         return found;
     };
@@ -107,7 +107,7 @@ TEST_F(Matchmaking, TeamStaysTogetherInTheBlackHole) {
     invite(resident.accid());  // before anybody has joined the team
     mate.send(Messages::InvitedOperation,
               {{"isAgree", true}, {"teamId", team}, {"gameModel", "devour"}, {"beInvitiedUser", {{"accid", "mate"}}}});
-    pass(8000);
+    advance(8000);
     ASSERT_EQ(lastMessage(mate, Messages::JoinTeam)["beInvitiedUser"]["accid"], resident.accid());
 
     me.send(Messages::Matching, {{"gameModel", "devour"}});
@@ -116,11 +116,11 @@ TEST_F(Matchmaking, TeamStaysTogetherInTheBlackHole) {
     EXPECT_EQ(lastMessage(me, Messages::CancleMatching)["accid"], "mate");
     EXPECT_FALSE(isSearching(*server, "me"));
     me.send(Messages::Matching, {{"gameModel", "devour"}});
-    pass(3000);
+    advance(3000);
     const Json info = ask("devour_getRoomInfo", Json::object(), "mate");
     EXPECT_EQ(info["totalPlayer"], 3);
     EXPECT_EQ(info["avatarUrlList"].size(), 40);
-    pass(8000);
+    advance(8000);
     const Json room = lastMessage(me, Messages::CreateRoom);
     EXPECT_EQ(lastMessage(mate, Messages::CreateRoom)["roomId"], room["roomId"]);
     std::set<std::string> players;
@@ -132,23 +132,23 @@ TEST_F(Matchmaking, TeamStaysTogetherInTheBlackHole) {
     }
     EXPECT_TRUE(players.contains(resident.accid()));
 
-    server->schedule("me", kMatchOver,
+    server->schedule("me", kSettleMatchLink,
                      {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 2}, {"stars", 3}, {"kill", 4}});
-    pass(1000);
+    advance(1000);
     EXPECT_EQ(ask("devour_info")["seasonInfo"]["star"], 3);
     EXPECT_EQ(ask("devour_recent_list")["list"].size(), 20);
-    pass(15000);
+    advance(15000);
     // the resident is back, so the owner can start again
     EXPECT_EQ(lastMessage(me, Messages::UpdateTeamUserState)["accid"], resident.accid());
 
     mate.send(Messages::LeaveTeam);  // the match counts as played together, whoever leaves first
-    server->schedule("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
-    pass(1000);
+    server->schedule("mate", kSettleMatchLink, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
+    advance(1000);
     EXPECT_EQ(server->readAccount("mate")["blackHole"]["tasks"]["together"], 1);
 }
 
 TEST_F(Matchmaking, RankedMatchesAreAmongEqualsAndVary) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     std::map<std::string, Json> tierOnBoard;
     for (int page = 1; page <= 7; ++page) {
@@ -181,7 +181,7 @@ TEST_F(Matchmaking, RankedMatchesAreAmongEqualsAndVary) {
 }
 
 TEST_F(Matchmaking, RecentPlayersCanBeInvitedForFifteenMinutes) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     const Json room = playRanked(me, 120);
     std::vector<std::string> others;
@@ -190,26 +190,26 @@ TEST_F(Matchmaking, RecentPlayersCanBeInvitedForFifteenMinutes) {
             resident && !resident.isOnline(now + 16 * kMinute))
             others.push_back(resident.accid());
     ASSERT_FALSE(others.empty());
-    pass(14 * kMinute);
+    advance(14 * kMinute);
     for (const std::string& accid : others) {
         EXPECT_EQ(onlineStatusOf(*server, accid), kIdle);
         me.send(Messages::Invitation, {{"accid", accid}, {"gameModel", "rank"}});
-        EXPECT_EQ(me.heard.back().first, int(Messages::Invitation));
+        EXPECT_EQ(me.messages.back().first, int(Messages::Invitation));
     }
-    pass(2 * kMinute);
+    advance(2 * kMinute);
     for (const std::string& accid : others) EXPECT_EQ(onlineStatusOf(*server, accid), kOffline);
     EXPECT_GT(partyOf(*server, "me").size(), 1u);  // some have accepted
 }
 
 TEST_F(Matchmaking, SearchContinuesAfterAServerRestart) {
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     file = folder.path + "accounts.db";
     enum { idle = 1, searching };
     for (const int status : {searching, idle}) {
         server.reset();
         server = open();
         {
-            Visitor me(*server, Channel::game);
+            TestClient me(*server, Channel::game);
             me.logIn("me");
             ask("userInfo");
             me.send(Messages::Matching, {{"gameModel", "rank"}});
@@ -219,13 +219,13 @@ TEST_F(Matchmaking, SearchContinuesAfterAServerRestart) {
         server.reset();
         timers.clear();
         server = open();
-        pass(1000);
-        Visitor me(*server, Channel::game);
+        advance(1000);
+        TestClient me(*server, Channel::game);
         me.logIn("me");
-        EXPECT_EQ(me.heard.back().second["state"], status);
+        EXPECT_EQ(me.messages.back().second["state"], status);
         if (status == idle) me.send(Messages::Matching, {{"gameModel", "rank"}});
-        pass(12'000);
-        EXPECT_THAT(me.ids(), testing::Contains(int(Messages::CreateRoom)));
+        advance(12'000);
+        EXPECT_THAT(me.messageIds(), testing::Contains(int(Messages::CreateRoom)));
         server->account("me").erase("room");
     }
     server.reset();
@@ -233,7 +233,7 @@ TEST_F(Matchmaking, SearchContinuesAfterAServerRestart) {
 
 // After a login, the game has no window for a search for the black hole. It shows other searches in their rooms.
 TEST_F(Matchmaking, LoginCancelsOnlySearchesForTheBlackHole) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     for (const char* model : {"devour", "rank"}) {
         me.send(Messages::Matching, {{"gameModel", model}});
@@ -246,22 +246,22 @@ TEST_F(Matchmaking, LoginCancelsOnlySearchesForTheBlackHole) {
 
 // The server's machine was asleep, or the player's account was deleted.
 TEST_F(Matchmaking, UnsuccessfulSearchIsGivenUp) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     me.send(Messages::Matching, {{"gameModel", "rank"}});
     now += 5 * kMinute;
-    pass(1000);
-    EXPECT_EQ(me.heard.back().first, int(Messages::CancleMatching));
-    me.heard.clear();
+    advance(1000);
+    EXPECT_EQ(me.messages.back().first, int(Messages::CancleMatching));
+    me.messages.clear();
     me.send(Messages::CancleMatching, Json::object());  // the game missed that the search has ended
-    EXPECT_THAT(me.ids(), testing::ElementsAre(int(Messages::CancleMatching)));
+    EXPECT_THAT(me.messageIds(), testing::ElementsAre(int(Messages::CancleMatching)));
     {
-        Visitor stranger(*server, Channel::game);
+        TestClient stranger(*server, Channel::game);
         stranger.logIn("stranger");
         stranger.send(Messages::Matching, {{"gameModel", "rank"}});
     }
     server->deleteAccount("stranger");
-    pass(2 * kMinute);
-    EXPECT_FALSE(server->knows("stranger"));
+    advance(2 * kMinute);
+    EXPECT_FALSE(server->hasPlayer("stranger"));
     EXPECT_TRUE(server->sharedRecord("matching")["rank"].empty());
 }

@@ -96,7 +96,7 @@ TEST_F(Modes, TellsServerAndScreensAboutUnlockedFeatures) {
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::Locked);
     EXPECT_EQ(PD::getFuncLockTip(Func::GameTeam), "五级开启");
     EXPECT_THAT(events, ElementsAre());
-    house.sent();
+    app.sent();
 
     struct Case {
         int notify;
@@ -111,8 +111,8 @@ TEST_F(Modes, TellsServerAndScreensAboutUnlockedFeatures) {
         events.clear();
         PD::setFuncState(Func::GameTeam, ++state, {.notify = c.notify});
         PD::setFuncState(Func::GameTeam, state, {.tip = "等一等", .notify = c.notify});  // no change
-        EXPECT_EQ(house.takeSent("guide_set_status*\"moduleId\":2,\"status\":" + std::to_string(state)), c.server);
-        EXPECT_FALSE(house.takeSent("guide_set_status"));
+        EXPECT_EQ(app.takeSent("guide_set_status*\"moduleId\":2,\"status\":" + std::to_string(state)), c.server);
+        EXPECT_FALSE(app.takeSent("guide_set_status"));
         EXPECT_EQ(events.size(), c.client ? 1u : 0u);
     }
     EXPECT_EQ(PD::getFuncLockTip(Func::GameTeam), "等一等");

@@ -16,11 +16,11 @@ protected:
         for (int i = 0; i < rewards; ++i) offer.ensure("rewards").push({{"id", 6}, {"num", 1}});
         Panels::open("MysteryRewardPanel", offer);
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     int claims() {
         int count = 0;
-        for (const std::string& line : house.sent()) count += line.starts_with("link snake_feed_endless_reward");
+        for (const std::string& line : app.sent()) count += line.starts_with("link snake_feed_endless_reward");
         return count;
     }
     double coinsBefore = PD::user.coin;

@@ -79,19 +79,19 @@ TEST_F(NativeBridge, ForwardsTheArenasRequests) {
              {Key::DbpRank, "", nativeCall(NativeCommand::DbpRankFinish)},
          }) {
         MainScene::gotoScene(c.key == Key::DbpRank ? MainScene::fight : MainScene::hall);
-        house.sent();
+        app.sent();
         event(c.key, c.value);
-        EXPECT_TRUE(house.takeSent(c.sent)) << c.sent;
+        EXPECT_TRUE(app.takeSent(c.sent)) << c.sent;
     }
     for (const bool isOn : {true, false}) {  // the player can switch vibration off
         PM.isPlayVibrate = isOn;
         event(Key::showVibrate);
         event(Key::VibratorOneShot, "0.5");
-        EXPECT_EQ(house.takeSent("phone showVibrator"), isOn);
-        EXPECT_EQ(house.takeSent(R"(phone VibratorOneShot {"strength":0.5})"), isOn);
+        EXPECT_EQ(app.takeSent("phone showVibrator"), isOn);
+        EXPECT_EQ(app.takeSent(R"(phone VibratorOneShot {"strength":0.5})"), isOn);
     }
     for (const char* garbage : {"", "{", "[]", "{\"optType\":9}"}) event(Key::voiceOpt, garbage);
-    EXPECT_FALSE(house.takeSent("phone "));
+    EXPECT_FALSE(app.takeSent("phone "));
     event(4242);  // an unknown event
     event(Key::showTip, "你好");
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("你好"));
@@ -100,12 +100,12 @@ TEST_F(NativeBridge, ForwardsTheArenasRequests) {
 TEST_F(NativeBridge, ReportsKillsOnlyDuringAMatch) {
     for (const auto state : {MainScene::hall, MainScene::fight}) {
         MainScene::gotoScene(state);
-        house.sent();
+        app.sent();
         event(Key::dldKillLog, R"({"difficulty":2,"roomId":"r7","aiId":4})");
-        EXPECT_EQ(house.takeSent(R"(big_fight_aiKillLog*"gear":2,"roomId":"r7","aiId":4)"), state == MainScene::fight);
+        EXPECT_EQ(app.takeSent(R"(big_fight_aiKillLog*"gear":2,"roomId":"r7","aiId":4)"), state == MainScene::fight);
     }
     event(Key::gotoHall);
-    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(app.state(), "hall");
 }
 
 TEST_F(NativeBridge, SkipsTheDressContestAfterAReconnect) {
@@ -114,10 +114,10 @@ TEST_F(NativeBridge, SkipsTheDressContestAfterAReconnect) {
         PM.fightMode = fightMode_team;
         PD::user.reConnect = isReconnect;
         PD::userList = Json::list({{{"nickname", "小鹿慢跑"}}});
-        house.sent();
+        app.sent();
         event(Key::DbpRank);
         EXPECT_EQ(driver.shown("dbpRank"), !isReconnect);
-        EXPECT_EQ(house.takeSent(nativeCall(NativeCommand::DbpRankFinish)),
+        EXPECT_EQ(app.takeSent(nativeCall(NativeCommand::DbpRankFinish)),
                   isReconnect);  // the arena continues at once
     }
 }
@@ -125,11 +125,11 @@ TEST_F(NativeBridge, SkipsTheDressContestAfterAReconnect) {
 TEST_F(NativeBridge, LeavingABlackHoleMatchAlsoLeavesTheTeam) {
     PD::setTeamInfo("friend", 7);
     MainScene::gotoScene(MainScene::fight);
-    house.sent();
+    app.sent();
     event(Key::devour_exitRoot, R"({"isTimeOver":0})");
-    EXPECT_EQ(house.state(), "hall");
-    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::LeaveTeam) +
-                               " {\"gameModel\":\"devour\",\"accid\":\"" + PD::user.accid + "\"}"));
+    EXPECT_EQ(app.state(), "hall");
+    EXPECT_TRUE(app.takeSent("game " + std::to_string(Messages::LeaveTeam) + " {\"gameModel\":\"devour\",\"accid\":\"" +
+                             PD::user.accid + "\"}"));
 }
 
 TEST_F(NativeBridge, EndsTheGuideOnlyIfThePlayerSkipsIt) {
@@ -144,7 +144,7 @@ TEST_F(NativeBridge, EndsTheGuideOnlyIfThePlayerSkipsIt) {
 TEST_F(NativeBridge, IgnoresUnknownBinaryMessages) {
     LoadMg::showLoad();
     onNativeNetBuffer(424242, "\x08\x01");  // the schema has no such message
-    EXPECT_TRUE(overlay());
+    EXPECT_TRUE(hasLoadingOverlay());
     LoadMg::removeLoad();
 }
 

@@ -228,17 +228,17 @@ TEST_F(Native, ReportsCommandsAndObeysSwitches) {
     Files::setSearchPaths({"res"});
     for (const bool on : {false, true}) {
         for (const int command : {setVibrator, setEffect}) call(command, on ? "1" : "0");
-        EXPECT_EQ(layer.vibrationOn(), on);
+        EXPECT_EQ(layer.isVibrationOn(), on);
         EXPECT_EQ(Sound::playEffect("sound/chuxian.mp3") > 0, on);
     }
     Files::reset();
 }
 
 TEST_F(Native, WarnsOnceOfAnUnknownCommand) {
-    const int before = Log::warnings();
+    const int before = Log::warningCount();
     EXPECT_FALSE(call(12999, "x").exists());
     EXPECT_FALSE(call(12999, "x").exists());
-    EXPECT_EQ(Log::warnings(), before + 1);
+    EXPECT_EQ(Log::warningCount(), before + 1);
 }
 
 TEST_F(Native, PassesMatchCommandsToTheArenaAndItsNoticesToTheGame) {
@@ -290,7 +290,7 @@ TEST_F(Native, HidesUnwantedWords) {
 }
 
 TEST_F(Native, WritesTheFileLogOnlyWhileItIsOn) {
-    OwnFolder ownFolder;
+    WritableTempFolder ownFolder;
     const std::string folder = ownFolder.path + "logs";
     call(recordLog, "before");
     call(recordLogPath, Json{{"openRecord", true}, {"path", folder}}.dump());
@@ -321,7 +321,7 @@ void pack(const std::string& file, const std::vector<Entry>& entries) {
 }  // namespace
 
 TEST_F(Native, UnpacksOnlySafeArchives) {
-    OwnFolder ownFolder;
+    WritableTempFolder ownFolder;
     const std::string zip = ownFolder.path + "a.zip", out = ownFolder.path + "out/", longText(300000, 'x');
     pack(zip, {{"hall/头像.png", "new"}, {"b.txt", longText}});
     Files::makeFolder(out + "hall");
@@ -359,7 +359,7 @@ TEST_F(Native, UnpacksOnlySafeArchives) {
 }
 
 TEST_F(Native, DownloadsPacks) {
-    OwnFolder ownFolder;
+    WritableTempFolder ownFolder;
     HttpReply reply{.status = 200, .body = "zipped"};
     Http::setRoute([&](const HttpRequest&, auto answer) {
         answer(reply);

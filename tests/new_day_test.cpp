@@ -43,7 +43,7 @@ TEST_F(NewDay, BeginsAtTheServersMidnight) {
     EXPECT_EQ(newDaysWithin(5), 0);
     EXPECT_EQ(PD::gameTime().day, 22);
     EXPECT_EQ(newDaysWithin(kSpreadSeconds), 1);
-    EXPECT_TRUE(house.takeSent("refresh_hall"));
+    EXPECT_TRUE(app.takeSent("refresh_hall"));
     ASSERT_EQ(play("clock \"2026-12-21 23:59:55\""), "");  // midnight on the device is no new day
     EXPECT_EQ(newDaysWithin(kSpreadSeconds), 0);
     PD::startDayTracking("0");  // a server in London
@@ -59,10 +59,10 @@ TEST_F(NewDay, IsNoticedAfterTheBackgroundAndAfterAReconnect) {
     EXPECT_EQ(newDays, 0);
     driver.background(3600);
     EXPECT_EQ(newDays, 1);
-    drop(Channel::game);
+    disconnect(Channel::game);
     EXPECT_EQ(newDaysWithin(5), 1);
     driver.wait(100);
-    drop(Channel::game);
+    disconnect(Channel::game);
     EXPECT_EQ(newDaysWithin(5), 0);
 }
 
@@ -157,7 +157,7 @@ TEST_F(NewDay, OpenWindowsShowTheNewDaysNumbers) {
             EXPECT_TRUE(textsAfterMidnight.contains(text) || std::regex_match(name + ": " + text, changingTexts))
                 << name << ": " << text;
         clear();
-        ASSERT_EQ(house.state(), "hall") << name;
+        ASSERT_EQ(app.state(), "hall") << name;
     }
 }
 
@@ -172,7 +172,7 @@ TEST_F(NewDay, ReloadsAfterAFailedClaim) {
     auto claim = [&](bool callerReloads = false) {
         Machine::claim(nullptr, "vip_daily_reward", {}, {.callerReloads = callerReloads});
     };
-    house.script("vip_daily_reward", {.body = {{"code", 1}, {"message", "今天的礼包已经领过啦"}}});
+    app.script("vip_daily_reward", {.body = {{"code", 1}, {"message", "今天的礼包已经领过啦"}}});
     claim();
     driver.wait(2);
     EXPECT_EQ(loads, 0);
@@ -182,11 +182,11 @@ TEST_F(NewDay, ReloadsAfterAFailedClaim) {
     claim(true);  // a caller that reloads does it alone
     driver.wait(2);
     EXPECT_EQ(loads, 1);
-    house.script("vip_daily_reward", {.action = ServerScript::Action::drop});
+    app.script("vip_daily_reward", {.action = ServerScript::Action::drop});
     claim();
     driver.wait(60);
     EXPECT_EQ(loads, 2);
-    house.script("vip_daily_reward", {.body = {{"code", 0}, {"data", Json::object()}}});
+    app.script("vip_daily_reward", {.body = {{"code", 0}, {"data", Json::object()}}});
     claim();
     driver.wait(2);
     EXPECT_EQ(loads, 2);
@@ -217,7 +217,7 @@ TEST_F(NewDay, CountdownsContinueInTheBackground) {
 
 TEST(Engine, ReportsTheComputersSleepAsTimeAway) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
-    OwnFolder folder;
+    WritableTempFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     auto scene = make<Node>();
     Stage::run(scene);

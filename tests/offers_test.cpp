@@ -65,7 +65,7 @@ TEST_F(OffersTest, PurchasesAreCreditedEvenIfTheScreenCloses) {
         while (Node* window = find(testCase.node)) window->remove();
         closesEarly = !closesEarly;
     }
-    EXPECT_TRUE(house.takeSent("phone pay*\"priceType\":2"));  // the last purchase is a subscription
+    EXPECT_TRUE(app.takeSent("phone pay*\"priceType\":2"));  // the last purchase is a subscription
     EXPECT_NEAR(double(PD::secondsUntil(PD::user.vipEndTime)), 7 * 86400, 60);
     EXPECT_FALSE(PD::switches.first_rechange);
     EXPECT_FALSE(PD::newBagStatusOpen);
@@ -112,7 +112,7 @@ TEST_F(OffersTest, TheOneYuanTrainShowsTodaysWagon) {
     for (int day : {1, days / 2 + 1, days}) {
         SCOPED_TRACE(day);
         offer.ensure("data").set("day", day);
-        house.script("yi_yuan_index", {.body = offer, .times = 1});
+        app.script("yi_yuan_index", {.body = offer, .times = 1});
         open("oneYuanRecharge");
         Node* train = driver.node("oneYuanRecharge/xbg2");
         const Node* today = nullptr;
@@ -135,9 +135,9 @@ TEST_F(OffersTest, ReloadingDoesntDuplicateRows) {
          {"VipFreeAdPanel", "oneYuanRecharge", "NewPeopleRewardPanel", "AttributeAcquire", "SoulSnakeGetFoodPanel"}) {
         open(panel);
         const std::string before = driver.text(panel);
-        house.sent();
+        app.sent();
         Events::dispatch(TM::NEW_DAY);
-        EXPECT_TRUE(driver.waitUntil([this] { return house.takeSent("link *"); }, 60)) << panel;
+        EXPECT_TRUE(driver.waitUntil([this] { return app.takeSent("link *"); }, 60)) << panel;
         driver.wait(1);
         EXPECT_EQ(driver.text(panel), before);
         removePanels();
@@ -243,7 +243,7 @@ TEST_F(OffersTest, TheAdFreeScreensShowTheTimeLeftAndTheTerms) {
              "expect text Button_buy7Day_add 刷新价格*", "clear", "tap Button_buy7Day_add",
              "expect text Button_buy7Day_add 12元购买*", "tap Button_help",
              "expect text DialogPanel 订阅说明 订阅会在到期前24小时内自动续费。*"});
-    EXPECT_FALSE(house.takeSent("phone pay"));
+    EXPECT_FALSE(app.takeSent("phone pay"));
     PD::setVipTime(-1);
     driver.wait(1.5);
     EXPECT_EQ(driver.text("Node_tipBg"), "永久免广告");
@@ -265,7 +265,7 @@ TEST_F(OffersTest, ASubscriptionNeedsConsentToItsOwnTerms) {
     driver.wait(0.5);
     tap("DialogPanel/btn_close");
     driver.wait(1);
-    house.sent();
+    app.sent();
     const std::vector<std::string> ticks[] = {
         {}, {"Image_day_1/term/btn_normal", "Image_day_1/term/btn_select"}, {"Image_day_2/term/btn_normal"}};
     for (const auto& taps : ticks) {
@@ -277,10 +277,10 @@ TEST_F(OffersTest, ASubscriptionNeedsConsentToItsOwnTerms) {
         EXPECT_EQ(play("expect text TipPanel 请先同意自动续费条款"), "");
         driver.wait(3);
     }
-    EXPECT_FALSE(house.takeSent("phone pay"));
+    EXPECT_FALSE(app.takeSent("phone pay"));
     tap("Button_buy30Day");
     driver.wait(1);
-    EXPECT_TRUE(house.takeSent("phone pay"));
+    EXPECT_TRUE(app.takeSent("phone pay"));
 }
 
 TEST_F(OffersTest, TheAdFreeScreenAcceptsAnyNumberOfPacks) {
@@ -289,14 +289,14 @@ TEST_F(OffersTest, TheAdFreeScreenAcceptsAnyNumberOfPacks) {
         SCOPED_TRACE(packs);
         Json list = Json::list();
         for (int i = 1; i <= packs; ++i) list.push({{"id", i}, {"price", i}});
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             server.script("privilege_goods",
                           {.action = ServerScript::Action::reply, .body = ok({{"list", list}}), .times = 1});
         });
         open("VipFreeAdPanel");
         EXPECT_EQ(driver.text("Button_buy30Day_add/Text_cost").starts_with("4"), packs >= 4);
         tap("Button_buy30Day_add");
-        EXPECT_EQ(house.takeSent("phone pay*"), packs >= 4);
+        EXPECT_EQ(app.takeSent("phone pay*"), packs >= 4);
         MainScene::closeWindows();
     }
     for (const char* invalid : {R"("no")", R"([7,null,{},"x",[]])", R"({"a":1,"b":2,"c":3,"d":4,"e":5})"}) {
@@ -352,19 +352,19 @@ TEST_F(OffersTest, ThePhoneAndTheMatchLearnHowTheAdFreeScreenClosed) {
         revivals = 0;
         Panels::open("VipFreeAdPanel", {{"openType", testCase.opened}});
         driver.wait(1.5);
-        house.sent();
+        app.sent();
         for (int result : testCase.results) {
-            house.phone().script("pay", {.body = {{"result", result}}, .times = 1});
+            app.phone().script("pay", {.body = {{"result", result}}, .times = 1});
             tap("Button_buy7Day");
             driver.wait(2);
-            EXPECT_TRUE(house.takeSent(testCase.opened == afterAd ? "phone pay*\"fromAdv\":true"
-                                                                  : "phone pay*\"fromAdv\":false"));
+            EXPECT_TRUE(app.takeSent(testCase.opened == afterAd ? "phone pay*\"fromAdv\":true"
+                                                                : "phone pay*\"fromAdv\":false"));
             confirmRewards();
         }
         if (testCase.opened == afterAd) tap("VipFreeAdPanel/Button_close");
         driver.wait(0.5);
         EXPECT_FALSE(find("VipFreeAdPanel"));
-        EXPECT_TRUE(house.takeSent(std::string("*buyVipFinishCallback*") + testCase.reported + "}"));
+        EXPECT_TRUE(app.takeSent(std::string("*buyVipFinishCallback*") + testCase.reported + "}"));
         EXPECT_EQ(revivals, testCase.revivals);
     }
 }
@@ -408,7 +408,7 @@ TEST_F(OffersTest, AdFreeTimeRunsWhileTheAppIsInTheBackground) {
     open("VipFreeAdPanel");
     tap("Button_buy7Day");
     EXPECT_TRUE(driver.waitUntil([this] { return account()["vip"]["until"].integer() > 0; }, 2));
-    house.script("center_vip_info", {.action = ServerScript::Action::fail, .times = 1});
+    app.script("center_vip_info", {.action = ServerScript::Action::fail, .times = 1});
     driver.background(2048);  // paid, but not yet credited
     driver.wait(8);
     EXPECT_GT(PD::secondsUntil(PD::user.vipEndTime), 0);
@@ -508,15 +508,15 @@ TEST_F(OffersTest, ALoginTellsOnceThatTheAdFreeTimeEnds) {
 }
 
 TEST_F(OffersTest, TheFirstRechargeShowsOnlyTheSkinsInTheReply) {
-    house.script("first_rechange",
-                 {.body = Json::parse(
-                      R"({"code":0,"data":{"list":[{"id":201,"price":6,"diamonds":90,"prop":[{"id":99999}]}]}})")});
+    app.script("first_rechange",
+               {.body = Json::parse(
+                    R"({"code":0,"data":{"list":[{"id":201,"price":6,"diamonds":90,"prop":[{"id":99999}]}]}})")});
     open("FirstRechange");
     EXPECT_TRUE(driver.shown("skin_1"));
     EXPECT_EQ(driver.text("skin_1/skin_name2"), "");  // the game doesn't know this skin
     EXPECT_FALSE(driver.shown("skin_2"));
     MainScene::closeWindows();
-    house.script("first_rechange", {.body = Json::parse(R"({"code":0,"data":{"list":[]}})")});
+    app.script("first_rechange", {.body = Json::parse(R"({"code":0,"data":{"list":[]}})")});
     open("FirstRechange");
     EXPECT_EQ(driver.text("TipPanel"), "数据加载失败，请稍后再试");
 }
@@ -529,20 +529,20 @@ TEST_F(OffersTest, TheFirstRechargeCantBePaidAgainBeforeTheReply) {
     tap("skin_2");
     tap("btn_cz");
     driver.wait(2);
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("first_gift_callback", {ServerScript::Action::delay, {}, 3, 1});
     });
-    house.sent();
+    app.sent();
     confirmRewards(0.5);
     driver.tap("btn_cz");
     driver.wait(1);
-    EXPECT_FALSE(house.takeSent("phone pay"));
+    EXPECT_FALSE(app.takeSent("phone pay"));
 }
 
 TEST_F(OffersTest, ABoughtPackStaysSoldIfReloadingFails) {
     PD::newBagStatusOpen = true;
     open("NewPeopleRewardPanel");
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("new_user_bag", {ServerScript::Action::fail, {}, 0, -1});
     });
     for (const char* nest : {"left_bag", "right_bag"}) {
@@ -565,7 +565,7 @@ TEST_F(OffersTest, APurchaseWithoutAReplyIsNotSoldAgain) {
         SCOPED_TRACE(panel);
         open(panel);
         driver.tap("FirstRechangePanel/skin_1");
-        house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, 3}); });
+        app.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, 3}); });
         tap(buyButton);
         driver.wait(4);
         if (panel == std::string("VipFreeAdPanel")) EXPECT_TRUE(PD::user.isVip);
@@ -580,7 +580,7 @@ TEST_F(OffersTest, ALatePurchaseIsCreditedAfterItsScreenHasClosed) {
     PM.phoneType = Parameters::package("vivo");
     auto buyAndLeave = [this](const char* panel, const char* buyButton) {
         open(panel);
-        house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::fail, {}, 0, 3}); });
+        app.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::fail, {}, 0, 3}); });
         tap(buyButton);
         EXPECT_EQ(play("expect text TipPanel 正在确认支付"), "");
         Panels::layer()->removeChildren();
@@ -597,15 +597,15 @@ TEST_F(OffersTest, ALatePurchaseIsCreditedAfterItsScreenHasClosed) {
     EXPECT_EQ(play("expect sums"), "");
 
     EXPECT_EQ(play("account pass.ahead 1"), "");
-    house.sent();
+    app.sent();
     EXPECT_EQ(play("push paid {}"), "");
     driver.wait(3);
-    EXPECT_TRUE(house.takeSent("link txz_task_list")) << "the hall shows the tasks of a season that is over";
+    EXPECT_TRUE(app.takeSent("link txz_task_list")) << "the hall shows the tasks of a season that is over";
 }
 
 TEST_F(OffersTest, BuyingAPackWithoutItemsEndsTheOffer) {
-    house.script("new_user_bag",
-                 {.body = Json::parse(R"({"code":0,"data":{"list":[{"id":211,"price":6,"canBuy":true}]}})")});
+    app.script("new_user_bag",
+               {.body = Json::parse(R"({"code":0,"data":{"list":[{"id":211,"price":6,"canBuy":true}]}})")});
     open("NewPeopleRewardPanel");
     tap("left_bag/canBuyBtn");
     driver.wait(2);

@@ -8,10 +8,10 @@
 #include "server/features/Skins.h"
 #include "server/Money.h"
 #include "server/Tables.h"
-#include "tests/asked_server.h"
+#include "tests/server_fixture.h"
 
 namespace {
-struct Owned : AskedServer {
+struct Owned : ServerFixture {
     Owned() {
         account().set("allEvents", true);
         account().ensure("wallet").set("diamonds", 100'000).set("gold", 10'000'000);
@@ -78,12 +78,12 @@ TEST_F(Owned, ReplacesUselessRewards) {
                                            {"more pieces than it takes", {2505, 3}, {kGold, 1500}},
                                            {"pieces of what is bought whole", {kBuyableEffect + 500, 3}, {kGold, 1000}},
                                            {"a frame again", {kFrame, 1}, {kGold, 5000}}}) {
-        const int64_t gold = wallet("gold"), before = has(c.granted.id);
+        const int64_t gold = wallet("gold"), before = itemCount(c.granted.id);
         const Json row = reward(account(), now, {.props = {c.won}})["prop"][0];
         EXPECT_EQ(row["id"], c.won.id) << c.description;
         EXPECT_EQ(row["changeId"].integer(c.won.id), c.granted.id) << c.description;
         EXPECT_EQ(row["changeNum"].integer(c.won.num), c.granted.num) << c.description;
-        EXPECT_EQ(c.granted.id == kGold ? wallet("gold") - gold : has(c.granted.id) - before, c.granted.num)
+        EXPECT_EQ(c.granted.id == kGold ? wallet("gold") - gold : itemCount(c.granted.id) - before, c.granted.num)
             << c.description;
     }
     const Json two = reward(account(), now, {.props = {{14, 2}}})["prop"];  // the second is not new any more
@@ -135,9 +135,9 @@ TEST_F(Owned, DoesNotSellOwnedItems) {
     }
     EXPECT_GT(ownedWares, 5);
     EXPECT_NE(ask("pay", {{"productId", 511}})["code"], 0);  // skin 15, for ¥68
-    EXPECT_EQ(has(57), 1000);
-    EXPECT_EQ(has(51), 100'000);
-    EXPECT_EQ(has(45015), 10'000);
+    EXPECT_EQ(itemCount(57), 1000);
+    EXPECT_EQ(itemCount(51), 100'000);
+    EXPECT_EQ(itemCount(45015), 10'000);
     EXPECT_EQ(account()["farm"]["foodValue"], 10'000'000);
 }
 
@@ -169,7 +169,7 @@ TEST_F(Owned, DoesNotSellUselessPieces) {
             const Json reply = skin == kCarnival ? ask("carnival_orderExchange", {{"propId", pieces}})
                                                  : ask("txz_exchange", {{"exchangeId", (*row)["id"]}});
             EXPECT_EQ(reply["code"] == 0, testCase.sold);
-            EXPECT_EQ(has(45015) + has(45009) < 2000, testCase.sold);
+            EXPECT_EQ(itemCount(45015) + itemCount(45009) < 2000, testCase.sold);
         }
 }
 
@@ -209,7 +209,7 @@ TEST_F(Owned, MakesBuyableItemsOfOldPieces) {
     EXPECT_EQ((*listed("kill_list").find("id", 2011))["unlockType"], 3);
     EXPECT_EQ(ask("kill_obtain", {{"skinId", 2011}})["code"], 0);
     EXPECT_EQ(wallet("gold"), gold);
-    EXPECT_EQ(has(2511), 0);
+    EXPECT_EQ(itemCount(2511), 0);
 }
 
 TEST_F(Owned, ExtendsALoan) {

@@ -190,13 +190,13 @@ TEST_F(PassTest, SendsNothingWithTooFewDiamonds) {
     PD::setDiamond(0, false);
     open(PassTab::tasks);
     PD::passTaskList.set("changeTaskCost", 10);
-    house.sent();
+    app.sent();
     const std::string tooFew = toast(LG::diamondbuzu);
     playAll({"tap onewcBtn", "tap Button_confirm", tooFew.c_str(), "wait 3", "tap flushBtn", "tap Button_confirm",
              tooFew.c_str(), "wait 3", "tap TXZTask/buyLvBtn", "wait 0.5", "tap TXZBuyLevel/bg/buyBtn",
              tooFew.c_str()});
     for (const char* link : {"txz_finish_task", "txz_refresh_task", "txz_purchase_level"})
-        EXPECT_FALSE(house.takeSent(link)) << link;
+        EXPECT_FALSE(app.takeSent(link)) << link;
 }
 
 TEST_F(PassTest, OffersLevelsOnlyWhileTheyAreForSale) {
@@ -235,9 +235,9 @@ TEST_F(PassTest, ExchangesGoodsUpToTheirLimit) {
     tap("TXZExchange/cell_3");
     EXPECT_EQ(play("expect text TipPanel 已达上限"), "");
     driver.wait(3);
-    house.sent();
+    app.sent();
     playAll({"tap TXZExchange/cell_4", "expect text TipPanel 通行证币不足"});
-    EXPECT_FALSE(house.takeSent("txz_exchange"));
+    EXPECT_FALSE(app.takeSent("txz_exchange"));
 }
 
 TEST_F(PassTest, CanWearANewSkinAtOnce) {
@@ -354,7 +354,7 @@ TEST_F(PassTest, DetectsPurchasesWhoseRepliesWereLost) {
     expectMatchesServer();
     tap("TXZBuyLevel/btn_close");
     driver.wait(1);
-    house.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, -1}); });
+    app.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::lose, {}, 0, -1}); });
     tap("BuyPassPort/buyBtn");
     driver.wait(4);
     EXPECT_TRUE(PD::passCheckConfig.isBuy);
@@ -459,8 +459,8 @@ TEST_F(PassTest, SellsTheKingPassOnlyForTheOfferedSeason) {
         Clock::advance(double(PD::passCheckConfig.endTime + 1 - PD::getServerTime_Sec()) - secondsLeft);
         if (late == payment) play("delay pay 5");
         if (late == reply || late == noReply)
-            house.runOnServer([action = late == reply ? ServerScript::Action::delay
-                                                      : ServerScript::Action::lose](LocalServer& server) {
+            app.runOnServer([action = late == reply ? ServerScript::Action::delay
+                                                    : ServerScript::Action::lose](LocalServer& server) {
                 server.script("pay", {action, {}, 25, -1});  // the next season begins before the reply
             });
         tap("BuyPassPort/buyBtn");

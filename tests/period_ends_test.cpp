@@ -7,10 +7,10 @@
 #include "server/features/Mail.h"
 #include "server/features/Matches.h"
 #include "server/Players.h"
-#include "tests/asked_server.h"
+#include "tests/server_fixture.h"
 
 namespace {
-struct PeriodEnds : AskedServer {
+struct PeriodEnds : ServerFixture {
     // Returns what the unclaimed mail with this title contains: "gold diamonds item,count;item,count;". "" if there is
     // none.
     std::string mailedGoods(const std::string& title, const std::string& accid = "100001") {
@@ -247,7 +247,7 @@ TEST_F(PeriodEnds, RoomMatchesArePaidByMail) {
         account().set("mails", Json::list()).set("room", {{"id", 7}, {"model", match.model}});
         const Json log{
             {"roomId", 7}, {"status", "1"}, {"fightModel", match.mode}, {"place", match.place}, {"mvp", match.mvp}};
-        for (int i = 0; i < 2; ++i) server.schedule("100001", kMatchOver, log);
+        for (int i = 0; i < 2; ++i) server.schedule("100001", kSettleMatchLink, log);
         EXPECT_EQ(mailedGoods(match.title), match.goods) << match.model << match.place;
     }
 }
@@ -339,7 +339,7 @@ TEST_F(PeriodEnds, StarsWonAfterTheSeasonsEndStay) {
     auto win = [this](const char* model, int mode) {
         account().set("room", {{"id", 7}, {"model", model}});
         const Json log{{"roomId", 7}, {"status", "1"}, {"fightModel", mode}, {"place", 1}, {"stars", 1}};
-        server.schedule("100001", kMatchOver, log);
+        server.schedule("100001", kSettleMatchLink, log);
     };
     auto winBoth = [&] {
         win("rank", arena::team);
@@ -486,7 +486,7 @@ TEST_F(PeriodEnds, SpendingAfterMidnightCountsForTheNewDay) {
     now += kDay;
     const Json paid = ask("fight_resurrection", {{"type", 1}});
     ask("refresh_hall");
-    Call call = callOf(server, "100001");
+    Call call = callOnBehalfOf(server, "100001");
     EXPECT_EQ(spendingBetween(call, now, now + kDay).spentDiamonds, 100 - wallet("diamonds"));
     EXPECT_LT(wallet("diamonds"), 100) << paid.dump();
 }
@@ -507,7 +507,7 @@ TEST_F(PeriodEnds, TasksOfADrawCanBeClaimedEachDay) {
 TEST_F(PeriodEnds, AFullMailboxDropsNewsBeforeRewards) {
     ask("mail_index");
     account().set("mails", Json::list());
-    Call call = callOf(server, "100001");
+    Call call = callOnBehalfOf(server, "100001");
     for (int i = 0; i < 201; ++i) sendMail(call, "gift", "", {.gold = 10, .props = {{45001, 1}}});
     sendMail(call, "news", "", {});
     sendMail(call, "gift", "", {.gold = 10, .props = {{45001, 1}}});

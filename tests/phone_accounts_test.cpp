@@ -10,7 +10,7 @@
 
 // This file has the only login data of each account.
 TEST(PhoneAccounts, ADamagedFileIsKept) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "phone.json";
     const std::string first = PhoneAccounts(file, "").current().accid;
     EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
@@ -33,24 +33,24 @@ TEST(PhoneAccounts, ADamagedFileIsKept) {
 
 // `sudo` may leave the file to root, also while the game is running.
 TEST(PhoneAccounts, AClosedFileIsNotTreatedAsDamaged) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "phone.json", settings = temp.path + "settings.json";
     PhoneAccounts running(file, "");
     const std::string first = running.current().accid;
     ASSERT_TRUE(Files::write(settings, "{\"a\": \"1\"}"));
     {
-        const ClosedFile closed(file);
+        const UnreadableFile closed(file);
         EXPECT_THROW(PhoneAccounts(file, ""), std::runtime_error);
     }
     {
-        const ClosedFile closed(settings);
+        const UnreadableFile closed(settings);
         EXPECT_THROW(Storage::open(settings), std::runtime_error);
     }
     EXPECT_EQ(Files::list(temp.path), (std::vector<std::string>{"phone.json", "settings.json"}));
     EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
     Log::setSink([](std::string_view) {});
     {
-        const ClosedFile closed(file);
+        const UnreadableFile closed(file);
         running.refresh();
         EXPECT_EQ(running.current().accid, first);
     }
@@ -60,7 +60,7 @@ TEST(PhoneAccounts, AClosedFileIsNotTreatedAsDamaged) {
 
 // For example, two children play at one computer, each with an account of his own.
 TEST(PhoneAccounts, TwoWindowsKeepEachOthersChanges) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "phone.json";
     PhoneAccounts one(file, ""), two(file, "");
     const std::string first = one.current().accid;
@@ -112,7 +112,7 @@ TEST(PhoneAccounts, TwoWindowsKeepEachOthersChanges) {
 }
 
 TEST(PhoneAccounts, NoAccountIsLostWhenTwoWindowsWrite) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "phone.json";
     constexpr int kAccountsPerWindow = 50;
     PhoneAccounts window(file, "");
@@ -124,7 +124,7 @@ TEST(PhoneAccounts, NoAccountIsLostWhenTwoWindowsWrite) {
 }
 
 TEST(PhoneAccounts, SavesLaterWhatCouldNotBeSaved) {
-    OwnFolder temp;
+    WritableTempFolder temp;
     const std::string file = temp.path + "phone.json";
     PhoneAccounts one(file, ""), two(file, "");
     const std::string first = one.current().accid;

@@ -23,17 +23,17 @@ protected:
     void start(Platform platform, const std::string& package = "", const std::string& channel = "") {
         game.reset();  // only one game can exist at a time
         game = std::make_unique<PlayedGame>(AppOptions{.platform = platform});
-        PhoneOptions& phone = game->house.phone().options();
+        PhoneOptions& phone = game->app.phone().options();
         if (!package.empty()) phone.package = package;
         if (!channel.empty()) phone.channel = channel;
         game->start();
         ASSERT_TRUE(game->reach("hall"));
         game->driver.wait(1);
-        game->house.sent();
+        game->app.sent();
     }
     int countSent(const std::string& prefix) {
         int count = 0;
-        for (const std::string& line : game->house.sent()) count += line.starts_with(prefix + " ");
+        for (const std::string& line : game->app.sent()) count += line.starts_with(prefix + " ");
         return count;
     }
     std::unique_ptr<PlayedGame> game;
@@ -55,7 +55,7 @@ TEST_F(PhoneRequests, UsesTheAdUnitsOfEachChannel) {
         start(Platform::android, c.package, c.channel);
         Machine::requestMsg(c.link, {{"gameType", TM::AD_VIDFH}});
         game->driver.wait(0.1);
-        const auto sent = game->house.sent();
+        const auto sent = game->app.sent();
         auto wasSent = [&](const char* pattern) {
             return std::ranges::any_of(sent,
                                        [&](const std::string& line) { return App::matchesPattern(pattern, line); });
@@ -75,14 +75,14 @@ TEST_F(PhoneRequests, SendsTheOrderOfAnAdWithItsReward) {
                             [&](const Reply& reply) { results += reply.done() ? "watched " : "refused "; });
         game->driver.wait(6);
     };
-    game->house.script("youyi_adAck", {.action = Action::reply, .body = ok({{"ackResult", false}}), .times = 2});
+    game->app.script("youyi_adAck", {.action = Action::reply, .body = ok({{"ackResult", false}}), .times = 2});
     watch();
     EXPECT_EQ(countSent("link youyi_adAck"), 3);
     Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
     Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
-    EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"100001_*)"));
-    EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"")"));
-    game->house.script("youyi_adAck", {.action = Action::reply, .body = refused(5, "忙")});
+    EXPECT_TRUE(game->app.takeSent(R"(endlessSettleCurReward*"cp_order_id":"100001_*)"));
+    EXPECT_TRUE(game->app.takeSent(R"(endlessSettleCurReward*"cp_order_id":"")"));
+    game->app.script("youyi_adAck", {.action = Action::reply, .body = refused(5, "忙")});
     watch();
     EXPECT_EQ(results, "watched refused ");
 }
@@ -94,7 +94,7 @@ TEST_F(PhoneRequests, AsksForARatingAsOftenAsTheServerAllows) {
         game->driver.wait(0.5);
         return countSent("phone showEvaluate");
     };
-    game->house.phone().script("showEvaluate", {.body = {{"status", 3}}});
+    game->app.phone().script("showEvaluate", {.body = {{"status", 3}}});
     evaluateData = {};
     evaluateData.recharge_param = {2};
     evaluateData.endless_param = 100;
@@ -102,7 +102,7 @@ TEST_F(PhoneRequests, AsksForARatingAsOftenAsTheServerAllows) {
     EXPECT_EQ(prompts(evaluateType::recharge2), 1);
     EXPECT_EQ(prompts(evaluateType::endless, 99), 0);
     EXPECT_EQ(prompts(evaluateType::endless, 100), 1);
-    game->house.script("userinfo_skin_list", {.action = Action::reply, .body = ok({{"skins", Json::list({1})}})});
+    game->app.script("userinfo_skin_list", {.action = Action::reply, .body = ok({{"skins", Json::list({1})}})});
     EXPECT_EQ(prompts(evaluateType::skin), 0);
     EXPECT_EQ(evaluateData.prop_num, 3);
 
@@ -110,7 +110,7 @@ TEST_F(PhoneRequests, AsksForARatingAsOftenAsTheServerAllows) {
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
     EXPECT_EQ(countSent("phone showEvaluate"), 0);
-    game->house.script("userinfo_skin_list", {.action = Action::reply, .body = ok({{"skins", Json::list({1, 2})}})});
+    game->app.script("userinfo_skin_list", {.action = Action::reply, .body = ok({{"skins", Json::list({1, 2})}})});
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
     EXPECT_EQ(countSent("phone showEvaluate"), 1);
@@ -127,11 +127,11 @@ TEST_F(PhoneRequests, AsksForARatingAsOftenAsTheServerAllows) {
     evaluateData.code_param = 0;
     evaluateData.prop_num = 1;
 
-    game->house.phone().clearScripts();
+    game->app.phone().clearScripts();
     AM::checkEvaluateSave(evaluateType::code, 45001);
     game->driver.wait(0.5);
-    EXPECT_TRUE(game->house.takeSent(R"(evaluate_save {"propId":45001,)"));
-    game->house.sent();
+    EXPECT_TRUE(game->app.takeSent(R"(evaluate_save {"propId":45001,)"));
+    game->app.sent();
     EXPECT_EQ(prompts(evaluateType::nichang), 0);  // the player has already rated the game
 }
 
@@ -141,7 +141,7 @@ TEST_F(PhoneRequests, LoadsTheVipLevelUntilItIncludesThePayment) {
     Events::listen(MainScene::root(), TM::UPDATE_VIP_PRIVILEGE,
                    [&](const Event& event) { updates += event.value.text() == "pay"; });
     auto setTotalPaid = [&](int amount) {
-        game->house.script("vvipInfo", {.action = Action::reply, .body = ok({{"amount", std::to_string(amount)}})});
+        game->app.script("vvipInfo", {.action = Action::reply, .body = ok({{"amount", std::to_string(amount)}})});
     };
     PD::VIPConfigInfo = Json{{"amount", 9}};
     PD::reqVIPConfigCount = 5;
@@ -163,9 +163,9 @@ TEST_F(PhoneRequests, RewardsConsentWherePlayersAreAsked) {
     for (Platform platform : {Platform::ios, Platform::android}) {
         start(platform);
         const bool isAsked = platform == Platform::ios;
-        game->house.script("track_authorized",
-                           {.action = Action::reply, .body = ok({{"show", true}, {"receiveRewarded", false}})});
-        game->house.script("track_authorized_rewards", {.action = Action::reply, .body = ok({{"gold", 30}})});
+        game->app.script("track_authorized",
+                         {.action = Action::reply, .body = ok({{"show", true}, {"receiveRewarded", false}})});
+        game->app.script("track_authorized_rewards", {.action = Action::reply, .body = ok({{"gold", 30}})});
         PM.tracking = {.trackingAuthorizedStatus = true};
         AM::reqTrackAuthorizedData();
         AM::reqAuditTrackAuthorizedData();
@@ -201,7 +201,7 @@ TEST_F(PhoneRequests, ExplainsARefusedPermission) {
     start(Platform::android);
     int allowed = 0;
     auto requestPermission = [&](Json answer) {
-        game->house.phone().script("hasPermission", {.body = std::move(answer)});
+        game->app.phone().script("hasPermission", {.body = std::move(answer)});
         AM::hasPermission(AM::Permission::microphone, "RECORD_AUDIO", [&] { ++allowed; });
         game->driver.wait(0.5);
         return MainScene::root()->child<BaseGame>(kExplanation);

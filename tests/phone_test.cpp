@@ -16,7 +16,7 @@
 #include "engine/widgets/Widgets.h"
 #include "server/LocalServer.h"
 #include "shell/DesktopShell.h"
-#include "tests/ground.h"
+#include "tests/server_host.h"
 
 namespace {
 using testing::ElementsAre;
@@ -116,7 +116,7 @@ TEST_F(Phone, AllActionsAnswerOnce) {
 TEST_F(Phone, SendsLinksToTheServer) {
     EXPECT_TRUE(link("no_such_link", {{"a", 1}}));
     EXPECT_THAT(after(), ElementsAre(R"({"code":0,"message":"","data":{}})"));
-    EXPECT_TRUE(server.knows(shell->accid()));
+    EXPECT_TRUE(server.hasPlayer(shell->accid()));
 
     server.script("no_such_link", {ServerScript::Action::fail, {}, 0, 1});
     link("no_such_link");
@@ -493,7 +493,7 @@ TEST_F(Phone, CopiesToTheClipboard) {
 
 // A resource pack may contain a page without the nodes that the phone fills.
 TEST_F(Phone, SkipsPagesWithBrokenLayouts) {
-    Folder pack;
+    TempFolder pack;
     pack.write("layouts/phone/settings.xml", R"(<layout><node name="row_1"><check name="switch"/></node></layout>)");
     Files::addSearchPath(pack.path.string(), true);
     start({.showPages = true});
@@ -719,14 +719,14 @@ TEST_F(Phone, PaymentsUseUpPlayMoney) {
         engine.tick(5 * 60);
         received.clear();
     };
-    ASSERT_TRUE(Clock::set("2026-11-30 12:00:00"));
+    ASSERT_TRUE(Clock::setLocalTime("2026-11-30 12:00:00"));
     buy(4, "68", "有￥100，");
     buy(99999, "30", "有￥32，");  // the server refuses this unknown product
     buy(231, "1", "有￥32，");
     buy(231, "1", "有￥31，");  // the server refuses this, because each player can buy the product once
     buy(4, "68", "只有￥31，", false);
     EXPECT_FALSE(scene->find("purse"));
-    ASSERT_TRUE(Clock::set("2027-01-01 12:00:00"));
+    ASSERT_TRUE(Clock::setLocalTime("2027-01-01 12:00:00"));
     buy(4, "68", "有￥231，");
     buy(4, "68", "有￥163，");
     server.script("pay", {ServerScript::Action::delay, {}, 2, 2});

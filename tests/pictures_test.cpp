@@ -53,7 +53,7 @@ protected:
                            [&](const std::string& line) { return line.find(part) != std::string::npos; });
     }
 
-    OwnFolder folder;
+    WritableTempFolder folder;
     std::vector<std::string> warnings;
 };
 }  // namespace
@@ -75,7 +75,7 @@ TEST_F(PicturesTest, FindsNamesInRanges) {
     for (const Case& c : cases) {
         FrameRef frame = Pictures::find(c.name);
         EXPECT_EQ(frame != nullptr, c.color != 0) << c.name;
-        EXPECT_EQ(Pictures::declared(c.name), c.color != 0) << c.name;
+        EXPECT_EQ(Pictures::isDeclared(c.name), c.color != 0) << c.name;
         EXPECT_EQ(colorOf(frame), c.color) << c.name;
         EXPECT_EQ(frame ? frame->size.width : 0, c.width) << c.name;
     }
@@ -84,7 +84,7 @@ TEST_F(PicturesTest, FindsNamesInRanges) {
 TEST_F(PicturesTest, ImageFileReplacesADrawnPicture) {
     declare(R"("badge": {"round": [0, 0, 80, 80], "fill": "#0000FF"})");
     EXPECT_EQ(colorOf(Pictures::find("badge.png")), kBlue);
-    OwnFolder pack;
+    WritableTempFolder pack;
     Files::setWritablePath(folder.path);
     writePng("../" + std::filesystem::path(pack.path).parent_path().filename().string() + "/badge.png", kRed);
     Files::addSearchPath(pack.path, true);
@@ -96,14 +96,14 @@ TEST_F(PicturesTest, FrameIsLoadedWithAnyOfItsSheets) {
     declare(R"("prop_{1-9}": {"round": [0, 0, 80, 80], "fill": "#FF0000"},
 "free": {"round": [0, 0, 80, 80], "fill": "#FF0000"})",
             R"("common/prop": ["prop_*"], "shop/few": ["prop_1"])");
-    EXPECT_TRUE(Pictures::frameLoaded("free"));
-    EXPECT_FALSE(Pictures::frameLoaded("prop_1.png"));
+    EXPECT_TRUE(Pictures::isFrameLoaded("free"));
+    EXPECT_FALSE(Pictures::isFrameLoaded("prop_1.png"));
     Pictures::loadSheet("common/prop.plist");
-    EXPECT_TRUE(Pictures::frameLoaded("prop_1.png"));
-    EXPECT_FALSE(Pictures::frameLoaded("prop_10.png"));  // matches the pattern of the sheet, but isn't declared
+    EXPECT_TRUE(Pictures::isFrameLoaded("prop_1.png"));
+    EXPECT_FALSE(Pictures::isFrameLoaded("prop_10.png"));  // matches the pattern of the sheet, but isn't declared
     Pictures::loadSheet("shop/few");
     for (const char* name : {"common/prop", "common/prop.png", "common/prop.plist", "free.atlas", "free.skel"}) {
-        EXPECT_TRUE(Pictures::declared(name)) << name;
+        EXPECT_TRUE(Pictures::isDeclared(name)) << name;
     }
 }
 
@@ -218,7 +218,7 @@ TEST_F(PicturesTest, DrawsInnerPicturesAtTheNeededResolution) {
 }
 
 TEST_F(PicturesTest, ExtendsBackgroundsToTheEdgesOfTallScreens) {
-    Stage::setFrame(667, 667);  // half a pixel a point
+    Stage::setWindowSize(667, 667);  // half a pixel a point
     declare(R"("sky": {"size": [1634, 1050], "draw": [{"round": [0, 0, 1634, 900], "fill": "#FF0000"},
                        {"round": [0, 900, 1634, 150], "fill": "#0000FF"}]})");
     FrameRef sky = Pictures::find("sky");
@@ -230,7 +230,7 @@ TEST_F(PicturesTest, ExtendsBackgroundsToTheEdgesOfTallScreens) {
     EXPECT_EQ(pixels.row(designTop - 2)[9], kBlue);
     EXPECT_EQ(pixels.row(designTop + 1)[9], kRed);
     EXPECT_EQ(pixels.row(666)[9], kRed);
-    Stage::setFrame(1334, 750);
+    Stage::setWindowSize(1334, 750);
 }
 
 // --- Redrawing at another scale
@@ -248,9 +248,9 @@ protected:
 "unheld": {"size": [20, 10], "round": [0, 0, 20, 10], "fill": "#0000FF"})");
         writePng("photo.png", kRed);
     }
-    ~RedrawTest() override { Stage::setFrame(1334, 750); }
+    ~RedrawTest() override { Stage::setWindowSize(1334, 750); }
     static void changeScale(double scale) {
-        Stage::resizeFrame(int(1334 * scale), int(750 * scale));
+        Stage::resizeWindow(int(1334 * scale), int(750 * scale));
         Pictures::redraw();
     }
     static void finishRedraw() {
@@ -319,7 +319,7 @@ TEST_F(RedrawTest, DrawsOnlyHeldFramesAndOnlyForTheLastScale) {
 
 TEST_F(RedrawTest, FindsPicturesOfANewResourcePack) {
     const FrameRef held = Pictures::find("plain");
-    OwnFolder pack;
+    WritableTempFolder pack;
     Files::write(pack.path + "pictures.json",
                  R"({"pictures": {"plain": {"size": [30, 10], "round": [0, 0, 30, 10], "fill": "#FF0000"}}})");
     Files::addSearchPath(pack.path, true);
@@ -358,8 +358,8 @@ TEST_F(DrawingTest, GroupsWithABoxArePictures) {
     EXPECT_EQ(lamp->drawingCentre, (Vec2{25, 40}));
     EXPECT_EQ(pixel(lamp, 0, 0), kRed);
     EXPECT_EQ(pixel(lamp, 29, 39), kRed);
-    EXPECT_FALSE(Pictures::declared("den/bare"));
-    EXPECT_EQ(Pictures::all(), (std::vector<std::string>{"den/lamp", "den/moon"}));
+    EXPECT_FALSE(Pictures::isDeclared("den/bare"));
+    EXPECT_EQ(Pictures::declaredNames(), (std::vector<std::string>{"den/lamp", "den/moon"}));
 }
 
 // Each shape is red at 10, 10, and has the colour of its case at another place.
@@ -424,7 +424,7 @@ TEST_F(DrawingTest, ReportsMalformedPartsAndShowsTheOthers) {
     for (const Case& c : cases) {
         warnings.clear();
         writeDrawing(c.body);
-        EXPECT_EQ(Pictures::declared("den/bad"), false);
+        EXPECT_EQ(Pictures::isDeclared("den/bad"), false);
         EXPECT_EQ(colorOf(Pictures::find("den/good")), c.showsGood ? kRed : 0) << c.message;
         EXPECT_EQ(colorOf(Pictures::find("other/good")), kRed);
         EXPECT_TRUE(hasWarning(c.message)) << c.message << (warnings.empty() ? "" : warnings[0]);
@@ -437,7 +437,7 @@ TEST_F(DrawingTest, ResourcePackReplacesDrawingsWithoutWarnings) {
     };
     writeDrawing(square("#FF0000"));
     declare(R"("plain": {"round": [0, 0, 80, 80], "fill": "#FF0000"})");
-    OwnFolder pack;
+    WritableTempFolder pack;
     writeDrawing(square("#0000FF"), "den", pack.path);
     for (const std::string& parentFolder : {folder.path, pack.path}) {
         Files::write(parentFolder + "pictures/more.json",
@@ -481,7 +481,7 @@ TEST_F(DrawingTest, OwnEmojiPrecedeTheEmojiFont) {
         EXPECT_FALSE(Fonts::ownEmoji(fontEmoji, 20).draw) << fontEmoji;
     }
 
-    OwnFolder pack;
+    WritableTempFolder pack;
     Files::makeFolder(pack.path + "signs");
     writePng("🎁.png", kBlue);
     std::filesystem::rename(folder.path + "🎁.png", pack.path + "signs/🎁.png");
@@ -500,11 +500,11 @@ TEST_F(PicturesTest, ShowsPicturesOnlyWhenTheyAreDrawn) {
     for (const char* name : {"large", "small"}) {
         FrameRef frame = Pictures::find(name);
         Canvas canvas;
-        canvas.picture(*frame, {0, 0, 9, 9});
+        canvas.drawPicture(*frame, {0, 0, 9, 9});
         EXPECT_EQ(canvas.quadCount(), Atlas::isDrawn(*frame) ? 1u : 0u);
         EXPECT_FALSE(Atlas::isDrawn(*frame)) << name;
         Atlas::waitUntilDrawn();
-        canvas.picture(*frame, {0, 0, 9, 9});
+        canvas.drawPicture(*frame, {0, 0, 9, 9});
         EXPECT_EQ(canvas.quadCount(), 1u);
     }
 }

@@ -3,10 +3,10 @@
 #include "tests/looks.h"
 
 namespace {
-using PlayerLooks = LookingTest;
+using PlayerLooks = AppearanceTest;
 
 TEST_F(PlayerLooks, BoardsShowPlayersAndRewards) {
-    house.runOnServer([](LocalServer& server) {  // these lead the boards, whatever other residents do
+    app.runOnServer([](LocalServer& server) {  // these lead the boards, whatever other residents do
         for (int64_t place = 1; const int number : {7, 8, 12})
             addScore(server.account(Resident{number}.accid()), "charm", 1'000'000 / place++, server.now());
         addScore(server.account(Resident{16}.accid()), "activity", 1'000'000, server.now());
@@ -60,7 +60,7 @@ TEST_F(PlayerLooks, ChatShowsAvatarsAndBubbles) {
 }
 
 TEST_F(PlayerLooks, ListsAndProfilesShowPlayers) {
-    house.runOnServer([](LocalServer& server) { server.account("2000005").set("guards", {{"2000269", 1'000'000}}); });
+    app.runOnServer([](LocalServer& server) { server.account("2000005").set("guards", {{"2000269", 1'000'000}}); });
     look({{R"(account follows ["200002","2000005"])"},
           {R"(account visits {"list": [{"accid": "2000007", "time": 1766390000000}]})"},
           {R"(neighbour attentionTarget {"oid": "ME"})"},

@@ -57,7 +57,7 @@ struct Player : ScreenTest {
     // Returns how many requests of a link have been sent since the last call.
     int countSent(const std::string& link) {
         int count = 0;
-        while (house.takeSent(link)) ++count;
+        while (app.takeSent(link)) ++count;
         return count;
     }
     void setClock(const char* time) { ASSERT_EQ(play(std::string("clock \"") + time + "\""), ""); }
@@ -161,7 +161,7 @@ TEST_F(Player, VipExpiresOnce) {
     PD::showVipEntrance = 1;
     PD::setVipTime(2);
     EXPECT_TRUE(PD::user.isVip);
-    EXPECT_TRUE(house.takeSent("changeVipState*\"isVip\":true,\"vipTime\":2,\"showVipEntrance\":1"));
+    EXPECT_TRUE(app.takeSent("changeVipState*\"isVip\":true,\"vipTime\":2,\"showVipEntrance\":1"));
     takeEvents();
     driver.wait(0.9);
     EXPECT_TRUE(PD::user.isVip);
@@ -196,7 +196,7 @@ TEST_F(Player, SlowRepliesDoNotMoveDeadlines) {
     };
     const int64_t fastDeadline = requestDeadline();
     EXPECT_GT(fastDeadline, PD::getServerTime_Sec());
-    house.script("skin_lottery_index", {.action = ServerScript::Action::delay, .seconds = 8});
+    app.script("skin_lottery_index", {.action = ServerScript::Action::delay, .seconds = 8});
     EXPECT_NEAR(double(requestDeadline()), double(fastDeadline), 1);
 }
 
@@ -226,11 +226,11 @@ TEST(PlayerLogin, AppliesEveryFieldAndForgetsThePreviousAccount) {
         "location": {"province": "广东", "city": "深圳"}, "picFrameId": 41002, "freeModifyName": true,
         "freeModifySex": true, "modifySexCostDia": 50, "charm_value": 66, "dress_val": 99,
         "redEnvelopes": {"massDressUpLv": 9}})";
-    game.house.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
-    game.house.script("txz_levelreward_list", {.body = {{"code", 5}}});  // the real reply would change the pass level
+    game.app.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
+    game.app.script("txz_levelreward_list", {.body = {{"code", 5}}});  // the real reply would change the pass level
     const Json knapsack = Json::list({{{"id", int(TM::ID_TICKET)}, {"num", 8}}});
     // Without gold and diamonds.
-    game.house.script("backpack", {.body = {{"code", 0}, {"data", {{"knapsack", knapsack}}}}});
+    game.app.script("backpack", {.body = {{"code", 0}, {"data", {{"knapsack", knapsack}}}}});
     PD::user.charmVal = 77;
     bool mail = false;
     Events::listen(MainScene::root(), TM::UPDATE_MAIL_RED_POINT, [&](const Event&) { mail = true; });
@@ -286,12 +286,12 @@ TEST(PlayerLogin, AppliesEveryFieldAndForgetsThePreviousAccount) {
     EXPECT_TRUE(PD::newBagStatusOpen && PD::ownFamily());
     EXPECT_EQ(PD::getSkinIsLimit(1), PD::skinType::permanent);
     // `showVipEntrance` is set before the phone gets the VIP time.
-    EXPECT_TRUE(game.house.takeSent("changeVipState*\"vipTime\":600,\"showVipEntrance\":4"));
+    EXPECT_TRUE(game.app.takeSent("changeVipState*\"vipTime\":600,\"showVipEntrance\":4"));
 
     // Another account, with hardly any data.
     PD::gameTryOutSkinId = 8;
     PD::enterSurverGuideState = 1;  // would lead into a survival match
-    game.house.script("userInfo", {.body = {{"code", 0}, {"data", {{"gold", 5}}}}});
+    game.app.script("userInfo", {.body = {{"code", 0}, {"data", {{"gold", 5}}}}});
     MainScene::gotoScene(MainScene::login);
     ASSERT_TRUE(game.reach("hall"));
     EXPECT_EQ(user.coin, 5);
@@ -415,15 +415,15 @@ TEST_F(Player, FeatureLocksOnlyMoveForward) {
     PD::setFuncState(Func::ActPassport, State::End, {.tip = "换了"});
     EXPECT_THAT(takeEvents(), ElementsAre("UPDATE_FUNC_LOCK_STATE=7"));
     EXPECT_EQ(PD::getFuncLockTip(7), "换了");
-    EXPECT_TRUE(house.takeSent("guide_set_status*\"moduleId\":7,\"status\":4"));
+    EXPECT_TRUE(app.takeSent("guide_set_status*\"moduleId\":7,\"status\":4"));
 
     // The game doesn't report the unlocks that come from the server.
-    house.script(
+    app.script(
         "guide_unlock_status",
         {.body = Json::parse(R"({"code": 0, "data": {"unlockList": [{"id": 2, "state": 1, "desc": "去看看"}]}})")});
     listen({TM::UDPATE_POPS});
     AM::checkFuncLockState(true);
-    EXPECT_TRUE(house.takeSent("guide_unlock_status*\"moduleIds\":\"2\""));
+    EXPECT_TRUE(app.takeSent("guide_unlock_status*\"moduleIds\":\"2\""));
     driver.wait(0.5);
     EXPECT_THAT(takeEvents(), ElementsAre("UPDATE_FUNC_LOCK_STATE=2", TM::UDPATE_POPS));
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::Guide);
@@ -497,7 +497,7 @@ TEST_F(Player, SkinsAreOwnedPermanentlyOrForATime) {
     EXPECT_EQ(PD::skinDatas[30].overTimestamp, end);
     PD::setSkinDatas(30, Json::object());
     EXPECT_EQ(PD::getSkinIsLimit(30), Kind::permanent);
-    house.script("fight_list", {.action = ServerScript::Action::fail});
+    app.script("fight_list", {.action = ServerScript::Action::fail});
     PD::requestSkinDatas();
     driver.wait(1);
     EXPECT_EQ(PD::skinDatas.size(), 3u);
@@ -524,7 +524,7 @@ TEST_F(Player, ShareButtonSendsTheModesPicture) {
     EXPECT_TRUE(box->visible());
     tap("Button_share");
     EXPECT_TRUE(
-        house.takeSent("share*\"f\":\"1002\"*\"nickName\":\"小熊貓\"*\"bgImageUrl\":\"b.png\"*\"snakeLength\":777"));
+        app.takeSent("share*\"f\":\"1002\"*\"nickName\":\"小熊貓\"*\"bgImageUrl\":\"b.png\"*\"snakeLength\":777"));
 }
 
 // Some servers send lists as objects.
@@ -544,7 +544,7 @@ TEST_F(Player, LoadsTheDetailsOfATreasureHuntOnce) {
 }
 
 TEST_F(Player, LoadsTheFamilySeasonOnce) {
-    house.script("familySession", {.body = Json::parse(R"({"code": 0, "data": {"switch": true, "endTime": 99}})")});
+    app.script("familySession", {.body = Json::parse(R"({"code": 0, "data": {"switch": true, "endTime": 99}})")});
     PD::setOwnFamilyId("a");
     driver.wait(60);
     PD::setOwnFamilyId("b");

@@ -90,7 +90,7 @@ TEST_F(PopupsTest, DialogButtonsCallTheirFunctions) {
             << driver.text("DialogPanel");
         tap(button);
         EXPECT_EQ(calls, expected);
-        EXPECT_FALSE(there("DialogPanel"));
+        EXPECT_FALSE(hasNode("DialogPanel"));
     }
     driver.wait(1);
     EXPECT_EQ(root->children().size(), before);
@@ -122,11 +122,11 @@ TEST_F(PopupsTest, AutoRemoveRemovesAFinishedAnimation) {
 TEST_F(PopupsTest, DialogClosesAfterAnExceptionInItsCallback) {
     DialogMg::showDialog("text", {.func = [] { throw std::runtime_error("on purpose"); }});
     driver.wait(kPopIn);
-    const int before = failures();
+    const int before = failureCount();
     tap("btn_qd");
-    EXPECT_EQ(failures(), before + 1);
+    EXPECT_EQ(failureCount(), before + 1);
     EXPECT_EQ(calls, "cover uncover");
-    EXPECT_FALSE(there("DialogPanel"));
+    EXPECT_FALSE(hasNode("DialogPanel"));
 }
 
 TEST_F(PopupsTest, PlainDialogsIgnoreAConfirmationAfterAStateChange) {
@@ -154,8 +154,8 @@ TEST_F(PopupsTest, NetworkDialogClosesAfterReconnecting) {
     calls.clear();
     AM::ELDis(TM::UPDATE_REMOVE_DIALOGWIFI);
     EXPECT_EQ(calls, "");
-    EXPECT_FALSE(there("btn_connect"));
-    EXPECT_TRUE(there("btn_qd"));
+    EXPECT_FALSE(hasNode("btn_connect"));
+    EXPECT_TRUE(hasNode("btn_qd"));
 }
 
 TEST_F(PopupsTest, LongTextsScrollToTheirEnd) {
@@ -204,10 +204,10 @@ TEST_F(PopupsTest, BackKeyOpensOneExitDialog) {
     driver.wait(0.5);
     EXPECT_TRUE(driver.tap("DialogPanel/btn_close")) << driver.why();
     driver.wait(0.5);
-    house.phone().options().platform = Platform::ios;
+    app.phone().options().platform = Platform::ios;
     driver.key("back");
     EXPECT_EQ(exitDialogs(), 0);
-    house.phone().options().platform = Platform::android;
+    app.phone().options().platform = Platform::android;
     driver.key("back");
     EXPECT_EQ(exitDialogs(), 1);
 }
@@ -328,9 +328,9 @@ TEST_F(PopupsTest, ToastFitsItsTextAndDisappears) {
     Node* box = root->find("TipPanel/bg");
     EXPECT_EQ(box->width(), box->find("content")->width() + 100);
     driver.wait(2.8);
-    EXPECT_TRUE(there("TipPanel"));
+    EXPECT_TRUE(hasNode("TipPanel"));
     driver.wait(0.15);
-    EXPECT_FALSE(there("TipPanel"));
+    EXPECT_FALSE(hasNode("TipPanel"));
 }
 
 // --- Finger guides
@@ -380,7 +380,7 @@ TEST_P(GuideTest, TakesTouchesOrLetsThemThrough) {
     EXPECT_FALSE(atOnce && testCase.force);  // a forced guide waits until the finger is lifted
     EXPECT_EQ(soon, testCase.closes == CloseTime::nextFrame);
     EXPECT_EQ(closed, testCase.closes == CloseTime::no ? 0 : 1);
-    EXPECT_EQ(there("GameGuidePanel"), testCase.closes == CloseTime::no);
+    EXPECT_EQ(hasNode("GameGuidePanel"), testCase.closes == CloseTime::no);
     EXPECT_EQ(inWidget, testCase.inWidget);
     EXPECT_EQ(targetTaps, testCase.targetTaps);
     EXPECT_EQ(elsewhereTaps, testCase.elsewhereTaps);
@@ -521,7 +521,7 @@ protected:
     // Returns whether the player was asked.
     bool asks() {
         UseDiamond::ask("accept", "100", recordsCall("pay"));
-        return there("UseDiamondDialog");
+        return hasNode("UseDiamondDialog");
     }
     void confirm(bool ticked) {
         driver.wait(kPopIn);
@@ -582,7 +582,7 @@ TEST_F(UseDiamondTest, PlayersWithTooFewDiamondsCanOpenTheShop) {
     EXPECT_FALSE(root->find("Button_confirm")->enabled());
     driver.wait(kPopIn);
     tap("btn_more");
-    EXPECT_FALSE(there("UseDiamondDialog"));
+    EXPECT_FALSE(hasNode("UseDiamondDialog"));
     EXPECT_EQ(calls, "pay");
 }
 

@@ -54,7 +54,7 @@ TEST_F(PrizeWheel, StopsAtTheRightPrizeFromAnyPosition) {
         wheel->setRotation(0);
         for (int won : {3, 3, 0, 5, 1}) {
             int stops = 0;
-            turnWheel(wheel, {.prize = won, .prizes = prizes, .upright = true, .stopped = [&] { ++stops; }});
+            turnWheel(wheel, {.prize = won, .prizes = prizes, .keepsPrizesUpright = true, .stopped = [&] { ++stops; }});
             ticks(179);
             EXPECT_EQ(stops, 0);
             ticks(2);
@@ -73,7 +73,7 @@ TEST_F(PrizeWheel, FlashesAtMostThreeTimesASecond) {
             WheelTurn turn = settings;
             turn.prize = 1;
             turn.prizes = prizes;
-            turn.upright = true;
+            turn.keepsPrizesUpright = true;
             turnWheel(addWheel(prizes), turn);
             std::vector<int> flashes;  // the ticks in which the place became bright again
             double extreme = 0;        // the highest or lowest brightness since the last change
@@ -98,7 +98,7 @@ TEST_F(PrizeWheel, LooksNormalAgainWhenStoppedHalfway) {
     Node* prize = wheel->children()[2];
     prize->setOpacity(100);
     for (int round = 0; round < 2; ++round) {
-        turnWheel(wheel, {.upright = true});
+        turnWheel(wheel, {.keepsPrizesUpright = true});
         ticks(90);
         EXPECT_LT(wheel->opacity(), 50);
         EXPECT_GT(brightness(), 0.2);  // the blurred wheel
@@ -108,7 +108,7 @@ TEST_F(PrizeWheel, LooksNormalAgainWhenStoppedHalfway) {
         EXPECT_EQ(wheel->children().size(), 8u);
         EXPECT_EQ(prize->opacity(), 100);
     }
-    turnWheel(wheel, {.upright = true});
+    turnWheel(wheel, {.keepsPrizesUpright = true});
     ticks(90);
     root->removeChildren();  // as when its screen closes
     ticks(2);

@@ -24,7 +24,7 @@ struct ProfilePages : LoggedIn {
         driver.wait(1);
     }
     void answer(const std::string& link, const Json& data) {
-        house.script(link, {.body = {{"code", 0}, {"data", data}}});
+        app.script(link, {.body = {{"code", 0}, {"data", data}}});
     }
     std::string shownTitles() {
         std::string ids;
@@ -51,11 +51,11 @@ TEST_F(ProfilePages, SwapsAndRemovesShownTitles) {
     ASSERT_TRUE(driver.tap("slot_1")) << driver.why();
     driver.wait(1);
     EXPECT_TRUE(driver.shown("slot_1/effectOn"));
-    sent();
+    countSent();
     driver.tap("slot_1");
     driver.tap("slot_2");  // has no animation
     driver.wait(1);
-    EXPECT_EQ(sent()["link set_title_effect"], 0);
+    EXPECT_EQ(countSent()["link set_title_effect"], 0);
     EXPECT_EQ(account()["titles"]["effect"], 42009);
 
     ASSERT_TRUE(driver.touch("list_1/cell_3/card", TouchPhase::began)) << driver.why();
@@ -83,15 +83,15 @@ TEST_F(ProfilePages, ShowsAtMostEightDrawableTitles) {
     answer("titleList", {{"showList", shown}, {"list", all}, {"effectTitleId", 0}});
     Panels::open("ModifyTitle");
     driver.wait(0.5);
-    sent();
+    countSent();
     EXPECT_FALSE(driver.shown("list_1/cell_1"));
     ASSERT_TRUE(driver.tap("list_1/cell_0/btn_put")) << driver.why();
     driver.wait(0.2);
-    EXPECT_EQ(sent()["link title_set_up"], 0);
+    EXPECT_EQ(countSent()["link title_set_up"], 0);
     // When the title expires, the game loads the list again, once.
-    house.clearScripts();
+    app.clearScripts();
     driver.wait(6);
-    EXPECT_EQ(sent()["link titleList"], 1);
+    EXPECT_EQ(countSent()["link titleList"], 1);
 }
 
 // A new text for the time left must not restart the animation.
@@ -123,14 +123,14 @@ TEST_F(ProfilePages, ShowsMoreGuardsAndGiftsOnWideScreens) {
         int width, guards, gifts;
     };
     for (const Case& c : {Case{1334, 3, 4}, {1634, 5, 5}, {2400, 6, 7}}) {
-        Stage::setFrame(c.width, 750);
+        Stage::setWindowSize(c.width, 750);
         open("", 1);
         EXPECT_TRUE(driver.shown("guardCell" + std::to_string(c.guards))) << c.width;
         EXPECT_FALSE(driver.shown("guardCell" + std::to_string(c.guards + 1))) << c.width;
         EXPECT_TRUE(driver.shown("giftIcon_" + std::to_string(c.gifts))) << c.width;
         EXPECT_FALSE(driver.shown("giftIcon_" + std::to_string(c.gifts + 1))) << c.width;
     }
-    Stage::setFrame(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
+    Stage::setWindowSize(int(Stage::kDesignSize.width), int(Stage::kDesignSize.height));
 }
 
 TEST_F(ProfilePages, ShowsHonoursWhenTheyHaveLoaded) {
@@ -139,11 +139,11 @@ TEST_F(ProfilePages, ShowsHonoursWhenTheyHaveLoaded) {
         const char* text;
     };
     for (const Case& c : {Case{1000, "1000.00克"}, {1001, "1.00千克"}, {999999, "1000.00千克"}, {1000000, "1.00吨"}}) {
-        house.script("devour_pattern",
-                     {.action = ServerScript::Action::delay,
-                      .body = {{"code", 0},
-                               {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", c.grams}}}}}},
-                      .seconds = 3});
+        app.script("devour_pattern",
+                   {.action = ServerScript::Action::delay,
+                    .body = {{"code", 0},
+                             {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", c.grams}}}}}},
+                    .seconds = 3});
         open("", 3);
         EXPECT_EQ(driver.text("page_4/total_4"), "0");
         EXPECT_FALSE(driver.shown("page_4/now"));
@@ -160,8 +160,8 @@ TEST_F(ProfilePages, ShowsHonoursWhenTheyHaveLoaded) {
 TEST_F(ProfilePages, CountsMatchesInTheHonours) {
     const Json before = account()["honours"]["team"];
     change([](Json& account) { account.set("room", {{"id", 7}, {"model", "rank"}, {"battle", Json::list()}}); });
-    house.runOnServer([](LocalServer& server) {
-        server.schedule(PD::user.accid, kMatchOver,
+    app.runOnServer([](LocalServer& server) {
+        server.schedule(PD::user.accid, kSettleMatchLink,
                         {{"roomId", 7},
                          {"status", "1"},
                          {"fightModel", 1},
@@ -193,7 +193,7 @@ TEST_F(ProfilePages, ReviewsAddedPhotos) {
     EXPECT_FALSE(driver.shown("review"));
     addPhoto(kPending);
     EXPECT_TRUE(driver.shown("review"));
-    sent();
+    countSent();
     ASSERT_TRUE(driver.tap("btn_delete")) << driver.why();
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("PhotoDeletePanel"));  // not during the review
@@ -229,8 +229,8 @@ TEST_F(ProfilePages, ShowsOnlyTheChosenPhoto) {
     Json album = Json::list();
     for (int photo : {0, 1}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
     change([&](Json& account) { account.set("album", album); });
-    house.script("/photo/0.png", {.action = ServerScript::Action::delay, .seconds = 3});
-    house.script("/photo/1.png", {.action = ServerScript::Action::delay, .seconds = 6});
+    app.script("/photo/0.png", {.action = ServerScript::Action::delay, .seconds = 3});
+    app.script("/photo/1.png", {.action = ServerScript::Action::delay, .seconds = 6});
     open("", 2);
     ASSERT_TRUE(driver.tap("film/cell_1")) << driver.why();
     driver.wait(3);
@@ -291,7 +291,7 @@ TEST_F(ProfilePages, CountsPlaysOfOtherPlayersVoices) {
     driver.wait(1);
     EXPECT_EQ(account()["voice"]["plays"].integer(), 0);
 
-    house.runOnServer([this](LocalServer& server) {
+    app.runOnServer([this](LocalServer& server) {
         server.account(other).set("voice",
                                   {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 12}, {"plays", 4}});
     });
@@ -303,18 +303,18 @@ TEST_F(ProfilePages, CountsPlaysOfOtherPlayersVoices) {
     driver.wait(0.5);
     EXPECT_EQ(driver.text("voiceText"), "语音播放 5");
     auto closeStopsTheVoice = [this] {
-        house.sent();
+        app.sent();
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
         driver.wait(0.5);
         bool stopped = false;
-        for (const std::string& line : house.sent())
+        for (const std::string& line : app.sent())
             stopped |= line.find("setRecording") != line.npos && line.find("\"isPlay\":0") != line.npos;
         return stopped;
     };
     EXPECT_TRUE(closeStopsTheVoice());
 
     // The voice is also stopped if the phone hasn't reported yet that it plays.
-    house.phone().script("setRecording", {.behavior = PhoneScript::Behavior::delay, .seconds = 3, .times = 1});
+    app.phone().script("setRecording", {.behavior = PhoneScript::Behavior::delay, .seconds = 3, .times = 1});
     open(other, 1);
     ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
     EXPECT_TRUE(closeStopsTheVoice());
@@ -322,8 +322,8 @@ TEST_F(ProfilePages, CountsPlaysOfOtherPlayersVoices) {
 
 // On iOS. On Android, the phone pauses the music itself.
 TEST_F(ProfilePages, PausesTheMusicWhileAVoicePlays) {
-    house.phone().options().platform = Platform::ios;
-    house.runOnServer([this](LocalServer& server) {
+    app.phone().options().platform = Platform::ios;
+    app.runOnServer([this](LocalServer& server) {
         server.account(other).set("voice", {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 3}});
     });
     PM.isPlayMusic = true;
@@ -339,7 +339,7 @@ TEST_F(ProfilePages, PausesTheMusicWhileAVoicePlays) {
 }
 
 TEST_F(ProfilePages, ListsVisitorsAndGuards) {
-    house.runOnServer([this](LocalServer& server) {
+    app.runOnServer([this](LocalServer& server) {
         for (const char* link : {"centIndex", "centIndex", "spot_guard"})
             server.scheduleResident(other, 1, link, {{"_accid", PD::user.accid}});
     });
@@ -351,11 +351,11 @@ TEST_F(ProfilePages, ListsVisitorsAndGuards) {
     ASSERT_TRUE(driver.tap("VistorRecrdPanel/close")) << driver.why();
     Panels::open("GuardRecrdPanel");
     driver.wait(1);
-    sent();
+    countSent();
     ASSERT_TRUE(driver.tap("GuardRecrdPanel/cell_0/heart")) << driver.why();
     driver.tap("GuardRecrdPanel/cell_0/heart");
     driver.wait(1);
-    EXPECT_EQ(sent()["link spot_guard"], 1);
+    EXPECT_EQ(countSent()["link spot_guard"], 1);
     EXPECT_TRUE(driver.shown("GuardRecrdPanel/cell_0/lit"));
 }
 

@@ -53,25 +53,25 @@ TEST_F(Profile, ChargesEachGiftOnce) {
     auto gold = [this] { return account()["wallet"]["gold"].number(); };
     auto charm = [this] {
         int64_t charm = 0;
-        house.runOnServer([&](LocalServer& server) { charm = server.account(other)["user"]["charm_value"].integer(); });
+        app.runOnServer([&](LocalServer& server) { charm = server.account(other)["user"]["charm_value"].integer(); });
         return charm;
     };
     const double before = gold();
     open(other);
     const int64_t oldCharm = charm();
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("sendGift", {.action = ServerScript::Action::delay, .seconds = 2, .times = 1});
     });
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(1);
-    sent();
+    countSent();
     ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
     driver.tap("Button_send");
     driver.tap("giveGiftBtn");
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
     driver.wait(3);
     EXPECT_FALSE(driver.shown("HomePage"));
-    EXPECT_EQ(sent()["link sendGift"], 1);
+    EXPECT_EQ(countSent()["link sendGift"], 1);
     EXPECT_EQ(gold(), before - kPrice);
     EXPECT_EQ(PD::user.coin, before - kPrice);
     EXPECT_EQ(charm(), oldCharm + 1);
@@ -79,7 +79,7 @@ TEST_F(Profile, ChargesEachGiftOnce) {
     // The server has charged the gift, but its reply is lost. So the game asks what is left.
     open(other);
     change([](Json& account) { account.ensure("wallet").addTo("gold", -500); });
-    house.script("sendGift", {.action = ServerScript::Action::fail, .times = 1});
+    app.script("sendGift", {.action = ServerScript::Action::fail, .times = 1});
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(1);
     ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
@@ -166,7 +166,7 @@ TEST_F(Profile, ChargesOnlyTheSecondChangeOfGender) {
 TEST_F(Profile, ShowsANewNameAfterALostReply) {
     constexpr const char *kFirst = "小青蛇", *kSecond = "小白蛇";
     const double before = PD::user.diamond, price = double(Economy::amount("profile.name"));
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("modifyUserInfo", {.action = ServerScript::Action::lose, .times = 1});
         server.script("centIndex", {.action = ServerScript::Action::lose, .times = 1});
     });
@@ -204,7 +204,7 @@ TEST_F(Profile, ShowsANewNameAfterALostReply) {
 TEST_F(Profile, StoresTheCityChosenOnThePhone) {
     Panels::open("ModifyUserInfoPanel");
     driver.wait(1);
-    house.phone().script("selectCity", {.body = {{"province", "四川"}, {"city", "成都"}}});
+    app.phone().script("selectCity", {.body = {{"province", "四川"}, {"city", "成都"}}});
     ASSERT_TRUE(driver.tap("btn_city")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(driver.text("ModifyUserInfoPanel/city"), "四川 成都");
@@ -212,7 +212,7 @@ TEST_F(Profile, StoresTheCityChosenOnThePhone) {
 }
 
 TEST_F(Profile, OpensTheChatOnlyForEnoughDressLevels) {
-    house.script("userInfo", {.body = {{"code", 0}, {"data", {{"redEnvelopes", {{"massDressUpLv", 5}}}}}}});
+    app.script("userInfo", {.body = {{"code", 0}, {"data", {{"redEnvelopes", {{"massDressUpLv", 5}}}}}}});
     MainScene::gotoScene(MainScene::login);
     ASSERT_TRUE(reach("hall"));
     open(other);
@@ -230,12 +230,12 @@ TEST_F(Profile, OpensTheChatOnlyForEnoughDressLevels) {
 // Long lines must not cover the buttons at the right.
 TEST_F(Profile, ShrinksLongLines) {
     for (const auto& [count, fits] : {std::pair{7, true}, {123'456'789, false}}) {
-        house.script("centIndex", {.body = {{"code", 0},
-                                            {"data",
-                                             {{"nickname", "小蛇"},
-                                              {"location", {{"province", "内蒙古"}, {"city", "呼伦贝尔"}}},
-                                              {"fockOnCount", count},
-                                              {"fansCount", count + 1}}}}});
+        app.script("centIndex", {.body = {{"code", 0},
+                                          {"data",
+                                           {{"nickname", "小蛇"},
+                                            {"location", {{"province", "内蒙古"}, {"city", "呼伦贝尔"}}},
+                                            {"fockOnCount", count},
+                                            {"fansCount", count + 1}}}}});
         open(other);
         EXPECT_TRUE(App::matchesPattern("*关注 " + std::to_string(count) + " 粉丝 " + std::to_string(count + 1) + "*",
                                         driver.text("UserInfoPanel")));
@@ -272,7 +272,7 @@ TEST_F(Profile, RestoresTheSignatureAfterARefusal) {
     driver.tapAt({500, 230});  // beside the field
     driver.wait(1);
     EXPECT_EQ(account()["user"]["signature"].text(), "第一句");
-    house.script("save_signature", {.body = {{"code", 5}, {"message", "不行"}}});
+    app.script("save_signature", {.body = {{"code", 5}, {"message", "不行"}}});
     ASSERT_TRUE(driver.type("TextField_sig", "第二句")) << driver.why();
     driver.tapAt({500, 230});  // beside the field
     driver.wait(1);
@@ -288,12 +288,12 @@ TEST_F(Profile, KeepsTheAvatarAfterARefusal) {
     Panels::open("ChangeHeadPanel");
     driver.wait(1);
     const std::string cell = before.ends_with("/0.png") ? "avatars/cell_1" : "avatars/cell_0";
-    house.script("modifyUserInfo", {.body = {{"code", 5}, {"message", "不行"}}});
+    app.script("modifyUserInfo", {.body = {{"code", 5}, {"message", "不行"}}});
     ASSERT_TRUE(driver.tap(cell)) << driver.why();
     driver.wait(1);
     EXPECT_EQ(PD::user.headUrl, before);
     EXPECT_FALSE(driver.shown(cell + "/State_inUse"));
-    house.clearScripts();
+    app.clearScripts();
     ASSERT_TRUE(driver.tap(cell)) << driver.why();
     driver.wait(1);
     EXPECT_NE(PD::user.headUrl, before);
@@ -338,11 +338,11 @@ TEST_F(Profile, WearsAFrameAfterALostReply) {
     Panels::open("ChangeHeadPanel", {{"tab", 2}});
     driver.wait(1);
     ASSERT_TRUE(driver.tap("frames/cell_1")) << driver.why();
-    house.script("setHeadBox", {.action = ServerScript::Action::drop});
+    app.script("setHeadBox", {.action = ServerScript::Action::drop});
     ASSERT_TRUE(driver.tap("Button_use")) << driver.why();
     driver.wait(60);
     EXPECT_EQ(PD::user.picFrameId, 41000);
-    house.clearScripts();
+    app.clearScripts();
     ASSERT_TRUE(driver.tap("Button_use")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(PD::user.picFrameId, 41001);
@@ -351,8 +351,8 @@ TEST_F(Profile, WearsAFrameAfterALostReply) {
 
 TEST_F(Profile, KeepsAWornFrameThatWasRenewed) {
     auto serve = [this](int left) {
-        house.script("headBoxList",
-                     {.body = {{"code", 0}, {"data", {{"list", Json::list({frame(41001, left), frame(41000, -1)})}}}}});
+        app.script("headBoxList",
+                   {.body = {{"code", 0}, {"data", {{"list", Json::list({frame(41001, left), frame(41000, -1)})}}}}});
     };
     struct Case {
         int left, worn;
@@ -373,13 +373,13 @@ TEST_F(Profile, KeepsAWornFrameThatWasRenewed) {
 
 void winLastWeeksBoard(LocalServer& server) {
     addScore(server.account(PD::user.accid), "endless", 9'000, server.now() - 7 * 24 * 3600'000LL);
-    Call call = callOf(server, PD::user.accid);
+    Call call = callOnBehalfOf(server, PD::user.accid);
     closeEndedPeriods(call);
 }
 
 TEST_F(Profile, TakesOffALentFrameWhenItExpires) {
     constexpr int kLaurel = 41009;
-    house.runOnServer(winLastWeeksBoard);
+    app.runOnServer(winLastWeeksBoard);
     AM::getHeadBoxList();
     driver.wait(1);
     auto frame = [&] {
@@ -397,7 +397,7 @@ TEST_F(Profile, TakesOffALentFrameWhenItExpires) {
 
 TEST_F(Profile, TakesOffALentAvatarWhenItExpires) {
     constexpr int kPig = 43011;
-    house.runOnServer(winLastWeeksBoard);
+    app.runOnServer(winLastWeeksBoard);
     AM::getHeadList();
     driver.wait(1);
     const Json& avatars = PD::headListData["list"];
@@ -407,7 +407,7 @@ TEST_F(Profile, TakesOffALentAvatarWhenItExpires) {
     driver.wait(1);
     change([](Json& account) { account.ensure("lentFrames").set(std::to_string(kPig), Clock::millis() / 1000 + 8); });
     EXPECT_EQ(driver.play("push login {}", std::cout), "");
-    ASSERT_TRUE(driver.waitUntil([&] { return house.state() == "hall" && PD::user.headUrl == pig["imgPath"].text(); }));
+    ASSERT_TRUE(driver.waitUntil([&] { return app.state() == "hall" && PD::user.headUrl == pig["imgPath"].text(); }));
     driver.wait(10);
     EXPECT_EQ(PD::user.headUrl, SET::host + PM.defaultHeadId);
 }
@@ -415,7 +415,7 @@ TEST_F(Profile, TakesOffALentAvatarWhenItExpires) {
 TEST_F(Profile, ListsOwnedFramesFirst) {
     const Json list = Json::list({frame(41012, 0, false), frame(41003, 0, false), frame(41030, 100), frame(41010, 90),
                                   frame(41005, -1), frame(41000, 0)});
-    house.script("headBoxList", {.body = {{"code", 0}, {"data", {{"list", list}}}}});
+    app.script("headBoxList", {.body = {{"code", 0}, {"data", {{"list", list}}}}});
     AM::getHeadBoxList();
     driver.wait(0.5);
     Panels::open("ChangeHeadPanel", {{"tab", 2}});

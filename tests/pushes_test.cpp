@@ -32,15 +32,15 @@ struct Pushes : testing::Test, PlayedGame {
         driver.wait(1);
         ModuleMgr::registModule(kWindow, "PushTestWindow");
         ModuleMgr::registModule(kOtherWindow, "PushTestOther");
-        house.sent();
+        app.sent();
     }
     void push(int message, const char* body) {
-        EXPECT_TRUE(house.push(std::to_string(message), Json::parse(body)));
+        EXPECT_TRUE(app.push(std::to_string(message), Json::parse(body)));
         driver.wait(0.2);
     }
     int sent(int message, const std::string& pattern = "") {
         int count = 0;
-        while (house.takeSent("game " + std::to_string(message) + "*" + pattern)) ++count;
+        while (app.takeSent("game " + std::to_string(message) + "*" + pattern)) ++count;
         return count;
     }
     Node* open(const char* name) { return Panels::layer()->find(name); }

@@ -3,7 +3,7 @@
 
 #include "server/features/Tiers.h"
 #include "server/Players.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 namespace {
 struct RankBoards : testing::Test {

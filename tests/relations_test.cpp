@@ -9,7 +9,7 @@
 #include "src/player/HallState.h"
 #include "src/screens/socialContact/Texts.h"
 #include "tests/logged_in.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 namespace {
 constexpr int kLock = 45031, kBracelet = 45032, kBestie = 1;
@@ -467,7 +467,7 @@ TEST_F(Relations, AreMutualAmongResidents) {
 
 // While a player is online, residents send requests to begin relations. They also give gifts to their partners.
 TEST_F(Relations, AreBegunAndEndedByResidents) {
-    Visitor anna(server, Channel::game);
+    TestClient anna(server, Channel::game);
     anna.logIn("anna");
     for (Resident resident{1}; resident.number <= kResidents; ++resident.number) {
         server.account("anna").ensure("follows").push(resident.accid());
@@ -502,14 +502,14 @@ struct RelationScreens : LoggedIn {
     const std::string partner = Resident{7}.accid();
 
     RelationScreens() {
-        house.runOnServer([this](LocalServer& server) {
+        app.runOnServer([this](LocalServer& server) {
             const std::string me = PD::user.accid;
             server.account(me).ensure("follows").push(partner);
             server.account(partner).ensure("follows").push(me);
         });
     }
     void beginRelation(const std::string& whoWantsToEnd = {}) {
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             const std::string me = PD::user.accid;
             server.shared("relations")
                 .ensure("pairs")
@@ -521,7 +521,7 @@ struct RelationScreens : LoggedIn {
         });
     }
     void receiveRequest() {
-        house.runOnServer([this](LocalServer& server) {
+        app.runOnServer([this](LocalServer& server) {
             server.account(partner).ensure("bag").set(std::to_string(kBracelet), 1);
             server.scheduleResident(partner, 0.1, "apply_establish_relation",
                                     {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
@@ -530,14 +530,14 @@ struct RelationScreens : LoggedIn {
     }
     double wallet(const char* what) { return account()["wallet"][what].number(); }
     void delayReply(const std::string& link, double seconds) {
-        house.runOnServer([&](LocalServer& server) {
+        app.runOnServer([&](LocalServer& server) {
             server.script(link, {.action = ServerScript::Action::delay, .seconds = seconds, .times = 1});
         });
     }
     void open(int tab = 1) {
         Panels::open("SocialContactPanel", {{"selIndex", tab}});
         driver.wait(1);
-        sent();
+        countSent();
     }
     void tap(const std::string& name, double wait = 1) {
         ASSERT_TRUE(driver.tap(name)) << driver.why();
@@ -547,15 +547,14 @@ struct RelationScreens : LoggedIn {
 
 TEST_F(RelationScreens, SendAGiftOnceAndShowTheNewLevel) {
     beginRelation();
-    house.runOnServer(
-        [this](LocalServer& server) { server.account(partner).ensure("guards").set(PD::user.accid, 49); });
+    app.runOnServer([this](LocalServer& server) { server.account(partner).ensure("guards").set(PD::user.accid, 49); });
     open();
     tap("btn_gift");
     const double before = PD::user.coin;
     delayReply("sendGift", 1);
     tap("Button_send", 0.1);
     driver.wait(5.5);
-    EXPECT_EQ(sent()["link sendGift"], 1);
+    EXPECT_EQ(countSent()["link sendGift"], 1);
     EXPECT_EQ(PD::user.coin, before - 500);
     EXPECT_EQ(wallet("gold"), PD::user.coin);
     EXPECT_TRUE(driver.shown("UpRelationLevel"));
@@ -571,7 +570,7 @@ TEST_F(RelationScreens, ChargeARequestOnceIfItsPopupsAreClosed) {
     tap("bar/tab2");
     tap("btn_build");
     tap("btn_send");
-    EXPECT_EQ(sent()["link apply_establish_relation"], 0);  // the player hasn't chosen a kind
+    EXPECT_EQ(countSent()["link apply_establish_relation"], 0);  // the player hasn't chosen a kind
     tap("kind_2");
     tap("btn_send");
     ASSERT_TRUE(driver.shown("PropUnEnouthPanel"));
@@ -580,7 +579,7 @@ TEST_F(RelationScreens, ChargeARequestOnceIfItsPopupsAreClosed) {
     driver.tap("PropUnEnouthPanel/sureBtn");
     driver.node("BuildPanel")->remove();
     driver.wait(3);
-    EXPECT_EQ(sent()["link apply_establish_relation"], 1);
+    EXPECT_EQ(countSent()["link apply_establish_relation"], 1);
     EXPECT_EQ(PD::user.coin, 2000);
     EXPECT_EQ(wallet("gold"), 2000);
 }
@@ -615,7 +614,7 @@ TEST_F(RelationScreens, EndARelationAtOnceForDiamonds) {
     open();
     tap("btn_force");
     tap("forceTipPanel/sureBtn", 2);
-    EXPECT_EQ(sent()["link force_relieve"], 0);
+    EXPECT_EQ(countSent()["link force_relieve"], 0);
     EXPECT_TRUE(driver.shown("ShopPanel"));
     driver.node("ShopPanel")->remove();
     setShownDiamonds(150);
@@ -625,7 +624,7 @@ TEST_F(RelationScreens, EndARelationAtOnceForDiamonds) {
     driver.tap("btn_force");
     driver.wait(2);
     EXPECT_FALSE(driver.shown("forceTipPanel"));
-    EXPECT_EQ(sent()["link force_relieve"], 1);
+    EXPECT_EQ(countSent()["link force_relieve"], 1);
     EXPECT_EQ(PD::user.diamond, 50);
     EXPECT_EQ(wallet("diamonds"), 50);
     EXPECT_TRUE(driver.shown("null_1"));
@@ -672,8 +671,7 @@ TEST_F(RelationScreens, UpdateIfThePopupClosesBeforeTheReply) {
 
 TEST_F(RelationScreens, ClaimARewardOnceIfTheWindowCloses) {
     beginRelation();
-    house.runOnServer(
-        [this](LocalServer& server) { server.account(partner).ensure("guards").set(PD::user.accid, 60); });
+    app.runOnServer([this](LocalServer& server) { server.account(partner).ensure("guards").set(PD::user.accid, 60); });
     open(5);
     EXPECT_TRUE(driver.shown("tab_5/redpoint"));
     const double before = PD::user.coin;
@@ -682,7 +680,7 @@ TEST_F(RelationScreens, ClaimARewardOnceIfTheWindowCloses) {
     driver.tap("cell2/btn_get");
     driver.node("SocialContactPanel")->remove();
     driver.wait(3);
-    EXPECT_EQ(sent()["link achievement_task_reward"], 1);
+    EXPECT_EQ(countSent()["link achievement_task_reward"], 1);
     EXPECT_EQ(PD::user.coin, before + 500);
     EXPECT_EQ(wallet("gold"), PD::user.coin);
 }
@@ -696,7 +694,7 @@ TEST_F(RelationScreens, IgnoreALateBoardOfAnotherPeriod) {
     };
     open(3);
     tap("time2");
-    house.runOnServer([&](LocalServer& server) {
+    app.runOnServer([&](LocalServer& server) {
         server.script("social_contact_rank",
                       {.action = ServerScript::Action::delay, .body = replyWith("旧的"), .seconds = 2, .times = 1});
         server.script("social_contact_rank",

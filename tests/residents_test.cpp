@@ -87,7 +87,7 @@ TEST_F(Residents, FollowBackEvenAfterARestart) {
     const Resident follower =
         findResident([](const Resident& candidate) { return candidate.pick("likes me", 3) != 0; });
     {
-        Visitor me(*server, Channel::game);
+        TestClient me(*server, Channel::game);
         me.logIn("me");
         ask("attentionTarget", {{"oid", follower.accid()}});
     }
@@ -97,7 +97,7 @@ TEST_F(Residents, FollowBackEvenAfterARestart) {
     timers.clear();
     EXPECT_LT(std::filesystem::file_size(file), 20'000u);  // the accounts of other residents aren't saved
     server = open();
-    pass(3 * kMinute);
+    advance(3 * kMinute);
     EXPECT_EQ(ask("friendFansList")["list"][0]["is_friends"], 1);
     EXPECT_EQ(ask("refresh_hall")["new_fans"], 1);
     ask("friendClearFansPoint");
@@ -107,53 +107,53 @@ TEST_F(Residents, FollowBackEvenAfterARestart) {
 }
 
 TEST_F(Residents, AnswerInvitationsWhileOnline) {
-    Visitor me(*server, Channel::game), talk(*server, Channel::chat);
+    TestClient me(*server, Channel::game), talk(*server, Channel::chat);
     me.logIn("me");
     talk.logIn("me", {}, Messages::LoginInChat);
-    talk.heard.clear();
+    talk.messages.clear();
     Resident invited;
     const std::string team = "tme_" + std::to_string(now);  // the id of the team to which the player invites all
     auto invite = [&](bool joins) {
         invited = findResident([&](const Resident& one) {
             return onlineStatusOf(*server, one.accid()) == kIdle && (one.pick("joins " + team, 4) != 0) == joins;
         });
-        me.heard.clear();
+        me.messages.clear();
         me.send(Messages::Invitation,
                 {{"accid", invited.accid()}, {"gameModel", "rank"}, {"invitationUser", {{"accid", "me"}}}});
-        pass(10'000);
-        return me.heard.empty() ? Json() : me.heard.back().second;
+        advance(10'000);
+        return me.messages.empty() ? Json() : me.messages.back().second;
     };
     const Json refusal = invite(false);
     EXPECT_EQ(refusal["isAgree"], false);
     EXPECT_EQ(refusal["teamUsers"][0]["nickname"], invited.nickname());
-    EXPECT_TRUE(talk.heard.empty());
+    EXPECT_TRUE(talk.messages.empty());
     const Json joined = invite(true);
     EXPECT_EQ(joined["beInvitiedUser"]["accid"], invited.accid());
     EXPECT_TRUE(server->account(invited.accid()).has("team"));
-    pass(5000);
-    ASSERT_EQ(talk.heard.size(), 1u);
-    EXPECT_EQ(talk.heard[0].second["sendUser"]["accid"], invited.accid());
-    EXPECT_TRUE(table("talk")["team"].contains(talk.heard[0].second["content"][0]));
+    advance(5000);
+    ASSERT_EQ(talk.messages.size(), 1u);
+    EXPECT_EQ(talk.messages[0].second["sendUser"]["accid"], invited.accid());
+    EXPECT_TRUE(table("talk")["team"].contains(talk.messages[0].second["content"][0]));
     me.send(Messages::LeaveTeam);
-    pass(1000);
+    advance(1000);
     EXPECT_FALSE(server->account(invited.accid()).has("team"));  // residents don't stay in a team without players
 }
 
 TEST_F(Residents, AcceptPlayersInTheirFamiliesAndJoinThoseOfPlayers) {
     const auto familyOf = [&](const char* accid) { return server->readAccount(accid)["familyId"].text(); };
     {
-        Visitor guest(*server, Channel::game);
+        TestClient guest(*server, Channel::game);
         guest.logIn("guest");
         guest.send(Messages::FAMILY_FAST_APPLY);
-        pass(15'000);
+        advance(15'000);
         EXPECT_NE(familyOf("guest"), "");
     }
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     server->account("me").set("veteran", true).ensure("wallet").set("diamonds", 300);
     me.send(Messages::FAMILY_CREATE, {{"familyName", "星星灯塔"}});
     const Json& family = server->sharedRecord("family " + familyOf("me"));
-    pass(kHour);
+    advance(kHour);
     EXPECT_GT(family["members"].size(), 2u);
     const Json tasks = family["event"]["tasks"];
     EXPECT_TRUE(std::ranges::any_of(tasks, [](const Json& task) { return bool(Resident::byId(task["by"].text())); }))
@@ -161,17 +161,17 @@ TEST_F(Residents, AcceptPlayersInTheirFamiliesAndJoinThoseOfPlayers) {
 }
 
 TEST_F(Residents, AnswerMessagesFittinglyWithoutRepeating) {
-    Visitor me(*server, Channel::chat);
+    TestClient me(*server, Channel::chat);
     me.logIn("me", {}, Messages::LoginInChat);
     const std::string friendId = Resident{7}.accid();
     auto answerTo = [&](const char* line) {
-        me.heard.clear();
+        me.messages.clear();
         me.send(Messages::SendChatMsg, {{"chatId", "friend_0"},
                                         {"msgId", "1001"},
                                         {"content", Json::list({line})},
                                         {"receiveUser", {{"accid", friendId}}}});
-        pass(10'000);
-        for (const auto& [id, body] : me.heard)
+        advance(10'000);
+        for (const auto& [id, body] : me.messages)
             if (body["sendUser"]["accid"] == friendId) return body["content"][0].text();
         return std::string("silence");
     };
@@ -321,14 +321,14 @@ TEST_F(Residents, AnswerMessagesFittinglyWithoutRepeating) {
 
 // They answer a single word in a longer message, too.
 TEST_F(Residents, AnswerEachOther) {
-    Visitor me(*server, Channel::game), chat(*server, Channel::chat);
+    TestClient me(*server, Channel::game), chat(*server, Channel::chat);
     me.logIn("me");
     server->account("me").set("familyId", "1");
     chat.logIn("me", {}, Messages::LoginInChat);
     bool answered = false;
     for (int hours = 0; hours < 24 && !answered; ++hours) {
-        pass(kHour);
-        answered = std::ranges::any_of(chat.heard, [](const auto& message) {
+        advance(kHour);
+        answered = std::ranges::any_of(chat.messages, [](const auto& message) {
             return message.second["content"][0] == "录啦，就是镜头也跟着漂移了。";
         });
     }
@@ -338,23 +338,23 @@ TEST_F(Residents, AnswerEachOther) {
                                                             {"family", familyChannel("1")},
                                                             {"greetings", kFriendsChannel}};
     for (const auto& [lines, channel] : channels)
-        EXPECT_TRUE(std::ranges::any_of(chat.heard, [&](const auto& message) {
+        EXPECT_TRUE(std::ranges::any_of(chat.messages, [&](const auto& message) {
             return message.second["chatId"] == channel && table("talk")[lines].contains(message.second["content"][0]);
         })) << lines;
 }
 
 TEST_F(Residents, WelcomeNewMembersOfAFamily) {
-    Visitor chat(*server, Channel::chat);
+    TestClient chat(*server, Channel::chat);
     server->account("me").set("familyId", "1");
     chat.logIn("me", {}, Messages::LoginInChat);
     std::string answers;
     for (int hours = 0; hours < 24 && answers.empty(); ++hours) {
-        pass(kHour);
-        chat.heard.clear();
+        advance(kHour);
+        chat.messages.clear();
         chat.send(Messages::SendChatMsg,
                   {{"chatId", familyChannel("1")}, {"msgId", "1001"}, {"content", Json::list({"大家好，我是新来的"})}});
-        pass(10'000);
-        for (const auto& [id, message] : chat.heard)
+        advance(10'000);
+        for (const auto& [id, message] : chat.messages)
             if (message["chatId"] == familyChannel("1") && message["sendUser"]["accid"] != "me")
                 answers += message["content"][0].text();
     }
@@ -364,21 +364,22 @@ TEST_F(Residents, WelcomeNewMembersOfAFamily) {
 // A player who is online for some hours, follows residents and has a family sees everything that residents do by
 // themselves.
 TEST_F(Residents, VisitFollowAndSendEnvelopesAndCodes) {
-    Visitor me(*server, Channel::game), chat(*server, Channel::chat);
+    TestClient me(*server, Channel::game), chat(*server, Channel::chat);
     me.logIn("me");
     chat.logIn("me", {}, Messages::LoginInChat);
     server->account("me").set("familyId", "1").set("locks", Json::object());
     for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
         server->account("me").ensure("follows").push(resident.accid());
-    const auto hasReceived = [](const Visitor& client, const char* text) {
-        return std::ranges::any_of(
-            client.heard, [&](const auto& message) { return message.second.dump().find(text) != std::string::npos; });
+    const auto hasReceived = [](const TestClient& client, const char* text) {
+        return std::ranges::any_of(client.messages, [&](const auto& message) {
+            return message.second.dump().find(text) != std::string::npos;
+        });
     };
     const auto missingEvents = [&] {
         std::string all;
         for (const std::string& channel :
              {std::string(kServerChannel), familyChannel("1"), std::string(kFriendsChannel)})
-            if (std::ranges::none_of(chat.heard, [&](const auto& message) {
+            if (std::ranges::none_of(chat.messages, [&](const auto& message) {
                     return message.second["msgId"] == "1005" && message.second["chatId"] == channel;
                 }))
                 all += "an envelope on " + channel + ", ";
@@ -386,10 +387,10 @@ TEST_F(Residents, VisitFollowAndSendEnvelopesAndCodes) {
         if (!hasReceived(me, "noticeId")) all += "somebody's gong, ";
         return all;
     };
-    for (int hours = 0; hours < 2 || (hours < 24 && !missingEvents().empty()); ++hours) pass(kHour);
+    for (int hours = 0; hours < 2 || (hours < 24 && !missingEvents().empty()); ++hours) advance(kHour);
     EXPECT_EQ(missingEvents(), "");
     int gifts = 0;  // gifts between residents, which everybody sees on a banner
-    for (const auto& [id, body] : me.heard) {
+    for (const auto& [id, body] : me.messages) {
         const Json gift = Json::parse(body["msg"].text())["data"];
         if (id != Messages::SendSysMsg || !gift.has("giftId")) continue;
         ++gifts;
@@ -404,7 +405,7 @@ TEST_F(Residents, VisitFollowAndSendEnvelopesAndCodes) {
 
 // While a match lasts, residents leave one share of an envelope for each other player.
 TEST_F(Residents, LeaveSharesOfEnvelopesForOtherPlayers) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     server->account("me").set("familyId", "1");
     const auto takenAfter = [&](const std::string& channel, int shares, std::initializer_list<int> seconds,
@@ -415,14 +416,14 @@ TEST_F(Residents, LeaveSharesOfEnvelopesForOtherPlayers) {
         std::vector<size_t> takenShares;
         int64_t passedSeconds = 0;
         for (int until : seconds) {
-            pass((until - passedSeconds) * 1000);
+            advance((until - passedSeconds) * 1000);
             passedSeconds = until;
             takenShares.push_back(server->sharedRecord("envelope " + id)["taken"].size());
         }
         return takenShares;
     };
     EXPECT_EQ(takenAfter(kServerChannel, 5, {330}), std::vector<size_t>{5});
-    Visitor friendClient(*server, Channel::game);
+    TestClient friendClient(*server, Channel::game);
     friendClient.logIn("friend");
     EXPECT_EQ(takenAfter(kServerChannel, 5, {70, 330, 510}), (std::vector<size_t>{4, 4, 5}));
     EXPECT_EQ(takenAfter(kServerChannel, 5, {70, 330, 510}, true), (std::vector<size_t>{4, 4, 5}));
@@ -432,14 +433,14 @@ TEST_F(Residents, LeaveSharesOfEnvelopesForOtherPlayers) {
 // The chat's red dot shows messages on the broadcast and from friends. While several players are online, it is meant
 // for their messages to each other. A player who is alone gets messages from residents.
 TEST_F(Residents, KeepSilentWhileSeveralPlayersAreOnline) {
-    Visitor chat(*server, Channel::chat), me(*server, Channel::game);
+    TestClient chat(*server, Channel::chat), me(*server, Channel::game);
     chat.logIn("me", {}, Messages::LoginInChat);
     me.logIn("me");
     auto receiveMessages = [&] {
-        chat.heard.clear();
-        pass(2 * kHour);
+        chat.messages.clear();
+        advance(2 * kHour);
         std::map<std::string, int> lines;
-        for (const auto& [id, message] : chat.heard)
+        for (const auto& [id, message] : chat.messages)
             if (message["msgId"] == "1001" && message["chatId"] != "server_1_1") ++lines[message["chatId"].text()];
         return lines;
     };
@@ -448,13 +449,13 @@ TEST_F(Residents, KeepSilentWhileSeveralPlayersAreOnline) {
         return lines["area_1"] > 10 && lines["friend_0"] > 1;
     };
     EXPECT_TRUE(getsResidentMessages());
-    Visitor secondClient(*server, Channel::game);
+    TestClient secondClient(*server, Channel::game);
     secondClient.logIn("me");
     EXPECT_TRUE(getsResidentMessages());
     {
-        Visitor otherClient(*server, Channel::game);
+        TestClient otherClient(*server, Channel::game);
         otherClient.logIn("you");
-        pass(10'000);  // residents finish the messages that they have begun
+        advance(10'000);  // residents finish the messages that they have begun
         EXPECT_TRUE(receiveMessages().empty());
     }
     EXPECT_TRUE(getsResidentMessages());
@@ -462,42 +463,42 @@ TEST_F(Residents, KeepSilentWhileSeveralPlayersAreOnline) {
 
 // A resident who wrote to a player stays online for the answer. Other players see the resident's usual status.
 TEST_F(Residents, StayOnlineForTheAnswerToTheirMessage) {
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     file = folder.path + "accounts.db";
     server = open();
     const Resident resident = findResident([&](const Resident& one) {
         return one.isOnline(now) && !one.isOnline(now + kHour / 2) && !one.isOnline(now + 2 * kHour);
     });
     const auto isOnlineFor = [&](const char* player) {
-        Visitor chat(*server, Channel::chat);
+        TestClient chat(*server, Channel::chat);
         chat.logIn(player, {}, Messages::LoginInChat);
         chat.send(Messages::OnlineStatus, Json::list({resident.accid()}));
-        return chat.heard.back().second[0]["online"] == "1";
+        return chat.messages.back().second[0]["online"] == "1";
     };
     for (const char* player : {"me", "other"}) {
-        Visitor game(*server, Channel::game);
+        TestClient game(*server, Channel::game);
         game.logIn(player);
         ask("userInfo", Json::object(), player);
     }
     sayAsResident(*server, resident.accid(), 0, kFriendsChannel, "在忙吗？", "me");
-    pass(kHour / 2);
+    advance(kHour / 2);
     server.reset();
     timers.clear();
     server = open();
     EXPECT_TRUE(isOnlineFor("me"));
     EXPECT_FALSE(isOnlineFor("other"));
     {
-        Visitor chat(*server, Channel::chat);
+        TestClient chat(*server, Channel::chat);
         chat.logIn("me", {}, Messages::LoginInChat);
-        chat.heard.clear();
+        chat.messages.clear();
         chat.send(Messages::SendChatMsg, {{"chatId", kFriendsChannel},
                                           {"msgId", "1001"},
                                           {"content", Json::list({"现在有空啦"})},
                                           {"receiveUser", {{"accid", resident.accid()}}}});
-        pass(10'000);
-        EXPECT_EQ(chat.heard.back().second["sendUser"]["accid"], resident.accid());
+        advance(10'000);
+        EXPECT_EQ(chat.messages.back().second["sendUser"]["accid"], resident.accid());
     }
-    pass(3 * kHour / 2);
+    advance(3 * kHour / 2);
     EXPECT_FALSE(isOnlineFor("me"));
     server.reset();
 }
@@ -505,14 +506,14 @@ TEST_F(Residents, StayOnlineForTheAnswerToTheirMessage) {
 struct ResidentMessages : TimedServer {
     // Returns the private messages that residents send to the player within `minutes`, each as {sender, text}.
     std::vector<std::pair<std::string, std::string>> messagesTo(const char* player, int minutes) {
-        Visitor game(*server, Channel::game), chat(*server, Channel::chat);
+        TestClient game(*server, Channel::game), chat(*server, Channel::chat);
         game.logIn(player);
         chat.logIn(player, {}, Messages::LoginInChat);
         ask("userInfo", Json::object(), player);
-        chat.heard.clear();
-        pass(minutes * kMinute);
+        chat.messages.clear();
+        advance(minutes * kMinute);
         std::vector<std::pair<std::string, std::string>> messages;
-        for (const auto& [id, message] : chat.heard)
+        for (const auto& [id, message] : chat.messages)
             if (message["chatId"] == kFriendsChannel && message["msgId"] == "1001")
                 messages.emplace_back(message["sendUser"]["accid"].text(), message["content"][0].text());
         return messages;
@@ -562,7 +563,7 @@ TEST_F(ResidentMessages, FriendsWriteBeforeStrangers) {
 TEST_F(ResidentMessages, MissedWelcomeIsNotSentLater) {
     server->account("me").set("greeted", true).ensure("history").set("lastDay", gameDay(now) - 100);
     {
-        Visitor otherClient(*server, Channel::game);
+        TestClient otherClient(*server, Channel::game);
         otherClient.logIn("you");
         EXPECT_TRUE(messagesTo("me", 60).empty());
     }
@@ -574,7 +575,7 @@ TEST_F(ResidentMessages, MissedWelcomeIsNotSentLater) {
 }
 
 TEST_F(Residents, GainExperienceForTheirFamilies) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     ask("familyRankList");
     const auto totalExperience = [this] {
@@ -584,21 +585,21 @@ TEST_F(Residents, GainExperienceForTheirFamilies) {
         return total;
     };
     const int64_t before = totalExperience();
-    pass(5 * kMinute);
+    advance(5 * kMinute);
     EXPECT_GT(totalExperience(), before);
 }
 
 TEST_F(Residents, InviteToTheBlackHoleOnlyAfterItsGuide) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     ask("devour_info");
     befriendAll();
     for (const bool guideDone : {false, true}) {
         server->account("me").set("locks", {{"27", guideDone ? 4 : 3}});
-        me.heard.clear();
-        for (int minutes = 0; minutes < 60; ++minutes) pass(kMinute);
+        me.messages.clear();
+        for (int minutes = 0; minutes < 60; ++minutes) advance(kMinute);
         std::set<std::string> modes;
-        for (const auto& [id, body] : me.heard)
+        for (const auto& [id, body] : me.messages)
             if (id == Messages::BeInvitation) modes.insert(body["gameModel"].text());
         EXPECT_TRUE(modes.contains("rank"));
         EXPECT_EQ(modes.contains("devour"), guideDone);
@@ -607,55 +608,55 @@ TEST_F(Residents, InviteToTheBlackHoleOnlyAfterItsGuide) {
 
 // A resident who is a friend invites the player, starts a search, and starts the next one when the player has returned.
 TEST_F(Residents, LeadTeams) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     ask("devour_info");
     server->account("me").set("locks", Json::object());
     befriendAll();
     auto countMessages = [&](int message) {
-        return std::ranges::count_if(me.heard, [&](const auto& entry) { return entry.first == message; });
+        return std::ranges::count_if(me.messages, [&](const auto& entry) { return entry.first == message; });
     };
-    for (int minutes = 0; minutes < 60 && !countMessages(Messages::BeInvitation); ++minutes) pass(kMinute);
+    for (int minutes = 0; minutes < 60 && !countMessages(Messages::BeInvitation); ++minutes) advance(kMinute);
     ASSERT_GT(countMessages(Messages::BeInvitation), 0);
     const Json invitation =
-        std::ranges::find(me.heard, int(Messages::BeInvitation), &std::pair<int, Json>::first)->second;
+        std::ranges::find(me.messages, int(Messages::BeInvitation), &std::pair<int, Json>::first)->second;
     const std::string mode = invitation["gameModel"].text();
     me.send(Messages::InvitedOperation, {{"isAgree", true},
                                          {"teamId", invitation["teamId"]},
                                          {"gameModel", mode},
                                          {"beInvitiedUser", {{"accid", "me"}}}});
-    pass(20'000);
+    advance(20'000);
     EXPECT_EQ(countMessages(Messages::CreateRoom), 1);
     Matches::of(*server).runTestCommand("me", "finish");
-    pass(kMinute);
+    advance(kMinute);
     EXPECT_EQ(countMessages(Messages::CreateRoom), 1);  // the player still sees the results
     me.send(Messages::UpdateTeamUserState);
-    pass(20'000);
+    advance(20'000);
     EXPECT_EQ(countMessages(Messages::CreateRoom), 2);
 }
 
 TEST_F(Residents, CantBeImpersonated) {
-    Visitor impostor(*server, Channel::game);
+    TestClient impostor(*server, Channel::game);
     impostor.logIn(Resident{1}.accid());
-    EXPECT_EQ(impostor.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
+    EXPECT_EQ(impostor.messageIds(), std::vector<int>{Messages::SYSTEM_ERROR});
     EXPECT_FALSE(ask("userInfo", {}, Resident{1}.accid()).has("nickname"));
     const Resident onlineResident = findResident([this](const Resident& one) { return one.isOnline(now); });
-    Visitor fightClient(*server, Channel::fight);
+    TestClient fightClient(*server, Channel::fight);
     fightClient.send(Messages::CrossLogin, {{"accid", onlineResident.accid()}});
-    EXPECT_EQ(fightClient.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
+    EXPECT_EQ(fightClient.messageIds(), std::vector<int>{Messages::SYSTEM_ERROR});
 }
 
 TEST_F(Residents, DontVisitBeginners) {
-    Visitor me(*server, Channel::game);
+    TestClient me(*server, Channel::game);
     me.logIn("me");
     ask("userInfo");
-    pass(3 * kHour);
+    advance(3 * kHour);
     EXPECT_TRUE(ask("latest_news")["news"].empty());
     for (int i = 0; i < 5; ++i) {
         ask("fight_start");
-        pass(kMinute);
+        advance(kMinute);
         ask("settleWJ", {{"len", 500}, {"addedLen", 500}, {"kill", 0}, {"rank", 9}});
     }
-    pass(3 * kHour);
+    advance(3 * kHour);
     EXPECT_FALSE(ask("latest_news")["news"].empty());
 }

@@ -28,7 +28,7 @@ protected:
     }
     // Opens a results screen for some seconds, and returns the sounds that were played.
     Sounds soundsOf(const std::string& panel, const Json& finish, double seconds) {
-        house.sent();
+        app.sent();
         EXPECT_EQ(play("open " + panel + " " + finish.dump()), "");
         driver.wait(seconds);
         root->removeChildren();
@@ -38,7 +38,7 @@ protected:
     Sounds newSounds() {  // since the last call
         Sounds sounds;
         const std::string prefix = "native " + std::to_string(NativeCommand::playAudio) + " sound/";
-        for (const std::string& line : house.sent()) {
+        for (const std::string& line : app.sent()) {
             if (line.starts_with(prefix)) sounds.push_back(line.substr(prefix.size()));
         }
         return sounds;
@@ -189,28 +189,28 @@ TEST_F(Results, CreditTheRewardOfTheMatchAndOfTheClaim) {
         SCOPED_TRACE(c.screen);
         const double coins = PD::user.coin, diamonds = PD::user.diamond;
         auto scriptReply = [&](const char* link, const char* data) {
-            house.script(link, {.body = {{"code", 0}, {"data", Json::parse(data)}}});
+            app.script(link, {.body = {{"code", 0}, {"data", Json::parse(data)}}});
         };
         auto expectText = [&](const std::string& text) { EXPECT_EQ(play("expect text " + text), ""); };
         auto isFeedAdHidden = [&, hidden = false]() mutable {  // the ad beside the results would cover the popup
-            for (const std::string& line : house.sent())
+            for (const std::string& line : app.sent())
                 if (line.starts_with("phone settle_hideFeedAd")) hidden = line.find("true") != std::string::npos;
             return hidden;
         };
         const bool hasFeedAd = std::string(c.screen) != "FinishPanel6";
         scriptReply(c.settleLink, c.settlement);
         scriptReply(c.claimLink, c.claimReply);
-        house.sent();
+        app.sent();
         EXPECT_EQ(play(std::string("open ") + c.screen + " " + c.finish), "");
         driver.wait(4);
         EXPECT_EQ(play(std::string("expect sent ") + c.settleLink + "*" + c.report), "");
         expectText(std::string(c.screen) + " " + c.resultText);
         const double coinsBeforeClaim = PD::user.coin;
-        house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
+        app.script("AD", {.action = ServerScript::Action::fail, .times = 1});
         tap(c.button);
         driver.wait(1.5);
         EXPECT_EQ(PD::user.coin, coinsBeforeClaim);
-        EXPECT_FALSE(house.takeSent(std::string("link ") + c.claimLink));
+        EXPECT_FALSE(app.takeSent(std::string("link ") + c.claimLink));
         tap(c.button);
         driver.wait(1.5);
         expectText(c.popupText);
@@ -237,7 +237,7 @@ TEST_F(Results, SayWhyThereIsNoReward) {
           {"FinishPanel4", "settleSC", R"({"gold": 0})", tooLittle}}) {
         SCOPED_TRACE(std::string(panel) + reward);
         const double diamonds = PD::user.diamond;
-        house.script(link, {.body = {{"code", 0}, {"data", {{"cur_reward", Json::parse(reward)}}}}});
+        app.script(link, {.body = {{"code", 0}, {"data", {{"cur_reward", Json::parse(reward)}}}}});
         EXPECT_EQ(play(std::string("open ") + panel + R"( {"len": 9, "score": 9})"), "");
         driver.wait(2);
         EXPECT_EQ(play(std::string("expect text text_status ") + reason), "");
@@ -250,8 +250,8 @@ TEST_F(Results, SayWhyThereIsNoReward) {
     for (const auto& [code, toastText, reason] :
          {std::tuple{-1001, "成绩不对", ""}, {-1002, "", ""}, {-6008, "", limit}, {0, "", "热身完毕，再来一局！"}}) {
         SCOPED_TRACE(code);
-        house.script("big_fight_settle", {.body = {{"code", code}, {"message", "成绩不对"}}});
-        house.sent();
+        app.script("big_fight_settle", {.body = {{"code", code}, {"message", "成绩不对"}}});
+        app.sent();
         EXPECT_EQ(play("open FinishPanel6 " + Json{{"success", code != 0}, {"kill", 9}}.dump()), "");
         driver.wait(3);
         EXPECT_EQ(driver.text("TipPanel"), toastText);
@@ -259,9 +259,9 @@ TEST_F(Results, SayWhyThereIsNoReward) {
         EXPECT_EQ(driver.text("text_tip"), reason);
         EXPECT_TRUE(driver.shown("btn_again2"));
         EXPECT_FALSE(driver.shown("btn_double"));
-        expectSeen("stamp", code != 0 ? "*_gxgg.png *" : "*_cgsb.png *", looks(driver.node("stamp")));
+        expectMatch("stamp", code != 0 ? "*_gxgg.png *" : "*_cgsb.png *", picturesIn(driver.node("stamp")));
         int requests = 0;
-        for (const std::string& line : house.sent()) requests += line.starts_with("link big_fight_settle ");
+        for (const std::string& line : app.sent()) requests += line.starts_with("link big_fight_settle ");
         EXPECT_EQ(requests, code != 0);
         root->removeChildren();
     }
@@ -273,13 +273,13 @@ TEST_F(Results, ShowWhatTheChannelOffers) {
         for (const std::string channel : {"oppo", "vivo", "tiktok"}) {
             SCOPED_TRACE(panel + channel);
             PM.phoneType = Parameters::package(channel);
-            house.sent();
+            app.sent();
             EXPECT_EQ(play(std::string("open ") + panel + R"( {"len": 900, "score": 900})"), "");
             driver.wait(3);
             EXPECT_EQ(driver.shown("btn_morefun"), channel == "oppo");
             Json ad;
             const std::string_view prefix = "phone settle_feedAD ";
-            for (const std::string& line : house.sent())
+            for (const std::string& line : app.sent())
                 if (line.starts_with(prefix)) ad = Json::parse(line.substr(prefix.size()));
             EXPECT_EQ(ad.exists(), channel != "tiktok");
             for (const auto& [from, size] : {std::pair("fx", "fw"), {"fy", "fh"}}) {
@@ -288,11 +288,10 @@ TEST_F(Results, ShowWhatTheChannelOffers) {
             }
             if (channel == "oppo") {
                 tap("btn_morefun");
-                EXPECT_TRUE(house.takeSent("phone jumpLeisure"));
+                EXPECT_TRUE(app.takeSent("phone jumpLeisure"));
             }
             root->removeChildren();
-            EXPECT_EQ(house.takeSent("phone settle_removeFeedAd"), channel != "tiktok")
-                << "the ad would cover the hall";
+            EXPECT_EQ(app.takeSent("phone settle_removeFeedAd"), channel != "tiktok") << "the ad would cover the hall";
         }
     }
 }
@@ -300,7 +299,7 @@ TEST_F(Results, ShowWhatTheChannelOffers) {
 TEST_F(Results, MeleeShowsKillStreaksLongestFirst) {
     playAll({R"(open FinishPanel6 {"kill": 9, "sustain": [4, 2, 0, 1, 0, 0, 0, 3]})", "wait 4",
              "expect text streaks 3次 1次 2次"});
-    expectSeen("streaks", "*js_cs.png *js_sis.png *js_ersha.png ", looks(driver.node("streaks")));
+    expectMatch("streaks", "*js_cs.png *js_sis.png *js_ersha.png ", picturesIn(driver.node("streaks")));
 }
 
 TEST_F(Results, MeleeHasRoomForAllKindsOfKillStreaks) {
@@ -324,7 +323,7 @@ TEST_F(Results, MeleeHasRoomForAllKindsOfKillStreaks) {
 
 TEST_F(Results, EndlessMatchOffersAFamilyOnlyIfThePlayerHasNone) {
     for (const bool joined : {false, true}) {
-        house.script("settleWJ", {.body = {{"code", 0}, {"data", {{"family_rewards", {{"joined", joined}}}}}}});
+        app.script("settleWJ", {.body = {{"code", 0}, {"data", {{"family_rewards", {{"joined", joined}}}}}}});
         playAll({R"(open FinishPanel3 {"len": 900})", "wait 2"});
         EXPECT_EQ(driver.shown("btn_join"), !joined);
         EXPECT_EQ(driver.shown("text_joined"), joined);
@@ -333,8 +332,8 @@ TEST_F(Results, EndlessMatchOffersAFamilyOnlyIfThePlayerHasNone) {
 }
 
 TEST_F(Results, DominationOffersNoClaimAfterTheDailyLimit) {
-    house.script("more_model_settle",
-                 {.body = {{"code", ReplyCode::matchNotPaid}, {"message", "明天再来"}, {"data", {{"gameTime", 61}}}}});
+    app.script("more_model_settle",
+               {.body = {{"code", ReplyCode::matchNotPaid}, {"message", "明天再来"}, {"data", {{"gameTime", 61}}}}});
     playAll({R"(open FinishPanel8 {"area": 40})", "expect text text_tip 明天再来",
              "expect text text_time 用时 00:01:01", "expect no btn_lucky", "wait for btn_again2"});
 }
@@ -378,7 +377,7 @@ TEST_F(Results, RoomMatchesShowAvatarsAndSnakes) {
     players.item(0).set("endShowMessages", Json::list({1, 3}));
     PD::userList = players;
     const auto expectPicture = [this](const char* place, const std::string& picture) {
-        EXPECT_THAT(looks(driver.node(place)), testing::HasSubstr(picture)) << place;
+        EXPECT_THAT(picturesIn(driver.node(place)), testing::HasSubstr(picture)) << place;
     };
     const auto checkPodium = [&] {
         driver.wait(1);
@@ -386,7 +385,7 @@ TEST_F(Results, RoomMatchesShowAvatarsAndSnakes) {
              {std::pair("place_1", "fight_skin_2_"), {"place_2", "fight_skin_3_"}, {"place_3", "fight_skin_9_"}}) {
             expectPicture(place, snake);
             EXPECT_TRUE(driver.node(std::string(place) + "/head/touxiangkuang")) << "the avatar has no frame";
-            EXPECT_THAT(looks(driver.node(place)), testing::Not(testing::HasSubstr("hall/head_yuan")));
+            EXPECT_THAT(picturesIn(driver.node(place)), testing::Not(testing::HasSubstr("hall/head_yuan")));
         }
         tap("touch");
         driver.wait(1);
@@ -400,7 +399,7 @@ TEST_F(Results, RoomMatchesShowAvatarsAndSnakes) {
     expectPicture("cell_0/titles", "rych1_4001.png rych1_4003.png");
     for (const auto& [cell, isStranger] : {std::pair("cell_0", false), {"cell_1", true}, {"cell_2", false}}) {
         EXPECT_EQ(driver.shown(std::string(cell) + "/btn_follow"), isStranger) << cell;
-        EXPECT_THAT(looks(driver.node(cell)), testing::Not(testing::HasSubstr("hall/head_yuan")));
+        EXPECT_THAT(picturesIn(driver.node(cell)), testing::Not(testing::HasSubstr("hall/head_yuan")));
     }
     root->removeChildren();
     players.item(0).set("mvpStar", 1).set("newSeason", {{"rankId", 30107}});
@@ -443,14 +442,14 @@ TEST_F(Results, SayWhyAnAbsentPlayerGetsNothing) {
 // The penalty is for leaving an earlier match.
 TEST_F(Results, BlackHoleReducesThePenaltyAfterAnAd) {
     PD::devourPenalty = 1;
-    house.script("seeAdRunPunishment", {.body = {{"code", 0}}});
+    app.script("seeAdRunPunishment", {.body = {{"code", 0}}});
     EXPECT_EQ(play(R"(open FinishPanel11 {"data": [{"accid": "me", "weight": 9}]})"), "");
     playAll({"wait 1", "tap touch", "wait 1"});
     for (const bool seen : {false, true}) {
-        if (!seen) house.script("AD", {.action = ServerScript::Action::fail, .times = 1});
+        if (!seen) app.script("AD", {.action = ServerScript::Action::fail, .times = 1});
         tap("btn_reduce");
         driver.wait(1);
-        EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), seen);
+        EXPECT_EQ(app.takeSent("link seeAdRunPunishment"), seen);
         EXPECT_EQ(driver.shown("btn_reduce"), !seen);
     }
 }
@@ -458,11 +457,11 @@ TEST_F(Results, BlackHoleReducesThePenaltyAfterAnAd) {
 // There is no ad for new players, after a short match, too soon after the last ad, or above the daily limit.
 TEST_F(Results, ComeAfterAnAdOnlyIfItIsDue) {
     const auto showsAd = [this](const char* finish) {
-        house.sent();
+        app.sent();
         EXPECT_EQ(play(std::string("open FinishPanel3 ") + finish), "");
         driver.wait(0.3);
         root->removeChildren();
-        return house.takeSent("phone settle_QPAD");
+        return app.takeSent("phone settle_QPAD");
     };
     const PD::NoviceParam novice = std::exchange(PD::endlessSettle_NoviceParam, {.isNew = 1, .totalPlay = 2});
     PD::endlessSettle_AD.time = 60;
@@ -515,7 +514,7 @@ TEST_F(Results, EndlessMatchShowsAnotherSkinThemeEachTime) {
         EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
         driver.wait(0.5);
         const std::string theme = driver.text("text_theme");
-        skin = looks(driver.node("seat_1"));
+        skin = picturesIn(driver.node("seat_1"));
         root->removeChildren();
         return theme;
     };
@@ -545,9 +544,9 @@ TEST_F(Results, EndlessMatchShowsANewRecordOnceDespiteOtherWindows) {
     PD::user.endlessPlayCount = 3;
     for (const bool late : {false, true}) {
         SCOPED_TRACE(late);
-        house.clearScripts();
-        house.script("settleWJ", {.body = {{"code", 0}, {"data", settled}}, .seconds = late ? 3.0 : 0});
-        house.sent();
+        app.clearScripts();
+        app.script("settleWJ", {.body = {{"code", 0}, {"data", settled}}, .seconds = late ? 3.0 : 0});
+        app.sent();
         EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
         ASSERT_TRUE(driver.waitFor("LengthRewardPanel", 5));
         driver.wait(2);
@@ -577,25 +576,25 @@ TEST_F(Results, EndlessMatchShowsANewRecordOnceDespiteOtherWindows) {
 TEST_F(Results, FirstEndlessMatchLeadsToTheClaim) {
     PD::user.endlessPlayCount = 0;
     PM.advOpen = true;
-    house.script("endlessSettleCurReward", {.body = {{"code", 0}, {"data", {{"nggold", 200}, {"diamonds", 2}}}}});
+    app.script("endlessSettleCurReward", {.body = {{"code", 0}, {"data", {{"nggold", 200}, {"diamonds", 2}}}}});
     for (const auto& [seconds, opacity, claim] : {std::tuple{0.5, 0, "btn_double"}, {3.0, 255, "btn_lucky"}}) {
         SCOPED_TRACE(claim);
         const double coins = PD::user.coin;
         const Json reward{{"nggold", 100}, {"diamonds", 1}};
-        house.script("settleWJ",
-                     {.body = {{"code", 0}, {"data", {{"cur_reward", reward}, {"luck_reward", opacity > 0}}}}});
+        app.script("settleWJ",
+                   {.body = {{"code", 0}, {"data", {{"cur_reward", reward}, {"luck_reward", opacity > 0}}}}});
         EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
         ASSERT_TRUE(driver.waitFor("GameGuidePanel", 5));
         driver.wait(seconds);
         EXPECT_EQ(root->find("GameGuidePanel")->opacity(), opacity);
         for (const char* name : {"btn_close", "btn_again"}) EXPECT_FALSE(driver.tap(name)) << name;
-        house.sent();
+        app.sent();
         tap(std::string("GameGuidePanel/") + claim);
         driver.wait(1);
-        EXPECT_FALSE(there("GameGuidePanel"));
+        EXPECT_FALSE(hasNode("GameGuidePanel"));
         EXPECT_TRUE(driver.shown("btn_qr"));
         EXPECT_EQ(PD::user.coin, coins + 200);
-        EXPECT_FALSE(house.takeSent("phone AD*"));
+        EXPECT_FALSE(app.takeSent("phone AD*"));
         root->removeChildren();
     }
 }

@@ -61,7 +61,7 @@ TEST_F(ReviveOffers, ShowBonusAndPriceOfTheNextRevival) {
                                                 "addition_attribute": [[0, 0, 0], [10, 500, 5], [30, 900, 7]]})");
     PM.advOpen = true;
     PD::user.noAdTime = 0;
-    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
+    app.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
     BD::init();  // the player has no revive cards
     for (const bool vip : {false, true}) {
         PD::user.isVip = vip;
@@ -74,12 +74,12 @@ TEST_F(ReviveOffers, ShowBonusAndPriceOfTheNextRevival) {
     PD::user.isVip = false;
     playAll({R"(open FuhuoPanel3 {"reviveCount": 0})", "wait 0.5", "tap btn_pay", "wait for VipFreeAdPanel"});
     root->removeChildren();
-    house.sent();
+    app.sent();
     playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "fail AD", "tap btn_free", "wait 3", "clear",
              "expect no FuhuoPanel3"});
-    EXPECT_FALSE(house.takeSent(revivalCommand())) << "revived, although the ad failed";
+    EXPECT_FALSE(app.takeSent(revivalCommand())) << "revived, although the ad failed";
     PD::user.surviveReviveDiamond = 10;
-    house.script("survive_resurrection", {.body = {{"code", 0}, {"data", {{"spend", 10}, {"nextSpend", 35}}}}});
+    app.script("survive_resurrection", {.body = {{"code", 0}, {"data", {{"spend", 10}, {"nextSpend", 35}}}}});
     for (const char* price : {"10", "35"}) {
         playAll({R"(open FuhuoPanel4 {"score": 9})", "wait 0.5"});
         EXPECT_EQ(driver.text("text_diamond"), price);
@@ -101,7 +101,7 @@ TEST_F(ReviveOffers, AddUpTheBonusesOfAllRevivals) {
         driver.wait(0.5);
         EXPECT_EQ(play(std::string("expect text FuhuoPanel3 ") + text), "");
         playAll({"tap btn_free", "wait 1", "expect no FuhuoPanel3"});
-        EXPECT_TRUE(house.takeSent(revivalCommand() + " {\"fuhuoAttr\":" + bonuses + ",\"fuhuoType\":0}"));
+        EXPECT_TRUE(app.takeSent(revivalCommand() + " {\"fuhuoAttr\":" + bonuses + ",\"fuhuoType\":0}"));
     }
     PD::endlessFuhuoData.totalAddData = {};
 }
@@ -132,13 +132,13 @@ TEST_F(ReviveOffers, AskBeforeDiamondsAreSpent) {
 TEST_F(ReviveOffers, HandleRefusedPayments) {
     PD::endlessFuhuoData.data = Json::parse(R"({"times": 3, "video_times": 2, "vip_video_times": 4, "spend": 20})");
     PD::user.noAdTime = 0;
-    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
+    app.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
     BD::init();
     int ended = 0;
     Events::listen(root, TM::UPDATE_FINISH, [&](const Event&) { ++ended; });
     for (const bool lacksDiamonds : {true, false}) {
-        house.script("fight_resurrection",
-                     {.body = {{"code", lacksDiamonds ? ReplyCode::moneyMissing : 5}, {"message", "不行"}}});
+        app.script("fight_resurrection",
+                   {.body = {{"code", lacksDiamonds ? ReplyCode::moneyMissing : 5}, {"message", "不行"}}});
         playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "tap btn_pay"});
         driver.tap("btn_confirm");  // the question whether to spend diamonds, unless it is switched off
         playAll({"expect text TipPanel 不行", "wait 1"});
@@ -149,9 +149,8 @@ TEST_F(ReviveOffers, HandleRefusedPayments) {
     }
     // If the price arrives late, the panel shows it then.
     PD::user.surviveReviveDiamond.reset();
-    house.script(
-        "survival_resurrection_popup",
-        {.action = ServerScript::Action::delay, .body = {{"code", 0}, {"data", {{"spend", 25}}}}, .seconds = 1});
+    app.script("survival_resurrection_popup",
+               {.action = ServerScript::Action::delay, .body = {{"code", 0}, {"data", {{"spend", 25}}}}, .seconds = 1});
     AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     playAll({R"(open FuhuoPanel4 {"score": 9})", "wait 0.5"});
     EXPECT_EQ(driver.text("text_diamond"), "");

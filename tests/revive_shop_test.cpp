@@ -14,7 +14,7 @@ protected:
     void open() {
         Panels::open("revivePanel");
         driver.wait(1);
-        sent();
+        countSent();
     }
     Node* shop() { return MainScene::root()->find("btn_cancel"); }
     struct Balance {
@@ -49,7 +49,7 @@ TEST_F(ReviveShop, ChargesAndGrantsOnce) {
         SCOPED_TRACE(testCase.name);
         const Balance before = accountBalance();
         ASSERT_EQ(shownBalance(), before);
-        house.script(testCase.link, {ServerScript::Action::delay, testCase.reply, 2, 1});
+        app.script(testCase.link, {ServerScript::Action::delay, testCase.reply, 2, 1});
         // A replaced reply means that the server's own reply got lost after it had changed the account.
         change([&](Json& account) {
             if (!testCase.reply.exists()) return;
@@ -63,7 +63,7 @@ TEST_F(ReviveShop, ChargesAndGrantsOnce) {
         driver.wait(0.5);
         if (testCase.closes) shop()->parent()->parent()->remove();
         driver.wait(20);
-        EXPECT_EQ(sent()[std::string("link ") + testCase.link], 1);
+        EXPECT_EQ(countSent()[std::string("link ") + testCase.link], 1);
         EXPECT_EQ(accountBalance(),
                   (Balance{before.diamonds + testCase.change.diamonds, before.cards + testCase.change.cards}));
         EXPECT_EQ(shownBalance(), accountBalance());
@@ -83,14 +83,14 @@ TEST_F(ReviveShop, OpensTheDiamondShopIfDiamondsAreMissing) {
     EXPECT_TRUE(driver.tap("offer_2/btn_diamond")) << driver.why();
     driver.wait(1);
     EXPECT_TRUE(driver.shown("ShopPanel"));
-    EXPECT_EQ(sent()["link exchange"], 0);
+    EXPECT_EQ(countSent()["link exchange"], 0);
 }
 
 // Offers that are still available come first. When the waiting time of an offer is over, the shop loads the offers
 // again.
 TEST_F(ReviveShop, SortsAndReloadsTheOffers) {
     shop()->parent()->parent()->remove();
-    house.runOnServer([](LocalServer& server) {
+    app.runOnServer([](LocalServer& server) {
         server.script("getConf", {ServerScript::Action::reply, Json::parse(R"({"code": 0, "data": {
             "a": {"id": 1, "isOpen": "1", "type": 2, "limit": "5", "exchangeNum": 5, "cost": 90, "reward": "45001,10"},
             "b": {"id": 2, "isOpen": "1", "type": 1, "limit": "-1", "exchangeTime": 65, "reward": "45001,1"},
@@ -109,10 +109,10 @@ TEST_F(ReviveShop, SortsAndReloadsTheOffers) {
     EXPECT_TRUE(driver.shown("offer_4/btn_ad"));
     EXPECT_FALSE(MainScene::root()->find("offer_3"));
     EXPECT_LT(MainScene::root()->find("offer_4")->x(), MainScene::root()->find("offer_1")->x());
-    sent();
+    countSent();
     driver.wait(61.5);
-    EXPECT_EQ(sent()["link getConf"], 0);
+    EXPECT_EQ(countSent()["link getConf"], 0);
     driver.wait(1.5);
-    EXPECT_EQ(sent()["link getConf"], 1);
+    EXPECT_EQ(countSent()["link getConf"], 1);
 }
 }  // namespace

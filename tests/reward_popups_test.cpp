@@ -72,7 +72,7 @@ TEST_F(RewardPopups, ShowsSkinsOneByOneThenTheMoney) {
     tap("btn_qr");
     EXPECT_EQ(driver.text("name_bg"), "蝴蝶结");
     tap("btn_qr");
-    EXPECT_TRUE(there("rewardPanel"));
+    EXPECT_TRUE(hasNode("rewardPanel"));
     EXPECT_EQ(driver.text("sv"), "钻石 x50 金币 x1200");
     EXPECT_EQ(popupsAtCallback, "");
     driver.wait(0.3);
@@ -197,7 +197,7 @@ TEST_F(RewardPopups, AddsCellsOneByOneWhileThePanelIsOpen) {
     tap("sureBtn");
     EXPECT_EQ(popupsAtCallback, "0");
     driver.wait(5);
-    EXPECT_FALSE(house.takeSent("skinThemeInfo"));  // no panel for a skin whose cell has not appeared
+    EXPECT_FALSE(app.takeSent("skinThemeInfo"));  // no panel for a skin whose cell has not appeared
 }
 
 TEST_F(RewardPopups, SecondButtonCallsOnlyItsOwnCallback) {
@@ -220,7 +220,7 @@ TEST_F(RewardPopups, OpensAChestAtOnce) {
     driver.wait(1);
     EXPECT_FALSE(driver.shown("sureBtn") || driver.shown("addBtn"));
     tap("openBtn");
-    EXPECT_TRUE(house.takeSent(R"(openBox*"box_id":44001,"num":2)"));
+    EXPECT_TRUE(app.takeSent(R"(openBox*"box_id":44001,"num":2)"));
     EXPECT_EQ(popupsAtCallback, "");
     driver.wait(1);
     EXPECT_EQ(popupsAtCallback, "1");  // the popup with the content of the chest is open
@@ -254,10 +254,10 @@ TEST_F(RewardPopups, AsksForTheContentOfAChoiceChest) {
     driver.wait(1);
     tap("openBtn");
     ASSERT_TRUE(driver.waitFor("CommonChestPanel"));
-    EXPECT_FALSE(house.takeSent("openBox"));
+    EXPECT_FALSE(app.takeSent("openBox"));
     tap("cell1/addBtn");
     tap("btnOk");
-    EXPECT_TRUE(house.takeSent("openBox*44101"));
+    EXPECT_TRUE(app.takeSent("openBox*44101"));
     driver.wait(1);
     EXPECT_NE(popupsAtCallback, "");
 }
@@ -324,9 +324,9 @@ TEST_F(RewardPopups, TellsIntoWhatASkinWasConverted) {
               "");
     showGrid({row({TM::SKIN_TYPE, otherSkin}), row({TM::SKIN_TYPE, skin, 20})});
     driver.wait(1);
-    EXPECT_TRUE(house.takeSent(R"(skinThemeInfo*"skinId":3,"themeId":1)"));
+    EXPECT_TRUE(app.takeSent(R"(skinThemeInfo*"skinId":3,"themeId":1)"));
     EXPECT_EQ(driver.text("LNode"), "熊猫 已经拥有该皮肤,转换为熊猫碎片×20");
-    EXPECT_FALSE(house.takeSent("sound/chuxian.mp3"));  // the sound is for new skins
+    EXPECT_FALSE(app.takeSent("sound/chuxian.mp3"));  // the sound is for new skins
     EXPECT_EQ(driver.text("RNode"), "集齐3个：初始长度+20 集齐4个：金币加成+2.5%");
     const auto& parts = root->find("RNode")->children();
     EXPECT_EQ(parts[1]->y() - parts[4]->y(), 140);  // the fourth head begins a new line
@@ -341,7 +341,7 @@ TEST_F(RewardPopups, FirstSkinShowsTheWayToTheSkinHouse) {
     EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1}})"), "");
     AM::showSkinThemeInfo(root, skin, {.changeId = 1000 + skin, .changeNum = 20});  // the player already has this skin
     driver.wait(3);
-    EXPECT_FALSE(there("FirstInGuidePanel"));
+    EXPECT_FALSE(hasNode("FirstInGuidePanel"));
     EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::Locked);
     tap("GetSkinPanel/sureBtn");
 
@@ -350,17 +350,17 @@ TEST_F(RewardPopups, FirstSkinShowsTheWayToTheSkinHouse) {
     driver.wait(2);
     EXPECT_EQ(lockShinId, skin);
     EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::Guide);
-    EXPECT_TRUE(house.takeSent("sound/chuxian.mp3"));
-    EXPECT_FALSE(there("FirstInGuidePanel"));  // the skin is shown alone first
+    EXPECT_TRUE(app.takeSent("sound/chuxian.mp3"));
+    EXPECT_FALSE(hasNode("FirstInGuidePanel"));  // the skin is shown alone first
     driver.wait(1);
-    EXPECT_TRUE(there("FirstInGuidePanel"));
+    EXPECT_TRUE(hasNode("FirstInGuidePanel"));
     setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::End);
     tap("GetSkinPanel/sureBtn");
     EXPECT_EQ(closed, 1);
 
     AM::showSkinThemeInfo(root, skin);
     driver.wait(3);
-    EXPECT_FALSE(there("FirstInGuidePanel"));
+    EXPECT_FALSE(hasNode("FirstInGuidePanel"));
     EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::End);
     tap("GetSkinPanel/sureBtn");
 
@@ -370,7 +370,7 @@ TEST_F(RewardPopups, FirstSkinShowsTheWayToTheSkinHouse) {
     tap("GetSkinPanel/sureBtn");  // the player doesn't wait for the guide
     driver.wait(3);
     EXPECT_EQ(closed, 2);
-    EXPECT_FALSE(there("FirstInGuidePanel"));
+    EXPECT_FALSE(hasNode("FirstInGuidePanel"));
 }
 
 TEST_F(RewardPopups, CallsBackIfThereIsNoPanelForASkin) {
@@ -402,10 +402,10 @@ TEST_F(RewardPopups, WearsANewSkinAtOnce) {
     RewardMg::showNewSkin(rows, addResult);
     driver.wait(0.5);
     EXPECT_EQ(driver.text("bg/skin/name"), "熊猫");
-    EXPECT_TRUE(house.takeSent("sound/chuxian.mp3"));
+    EXPECT_TRUE(app.takeSent("sound/chuxian.mp3"));
     EXPECT_EQ(cells().size(), 2u);
     tap("goFightBtn");
-    EXPECT_FALSE(there("RewardSkin"));
+    EXPECT_FALSE(hasNode("RewardSkin"));
     driver.wait(1);
     EXPECT_EQ(PD::user.skinID, skin);
 

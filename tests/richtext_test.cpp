@@ -121,7 +121,7 @@ TEST(RichText, OpensLinksOnlyWhileTheyAreActive) {
 }
 
 TEST(BitmapText, ReplacesLettersByPicturesAndTexts) {
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     Files::write(folder.path + "pictures.json", R"({"pictures": {"gem": {"size": [40, 20], "draw": []}},
         "letters": {"pay": {"size": 20, "signs": {"z": "送礼", "zs": "gem"}}}})");
     Files::setSearchPaths({folder.path});

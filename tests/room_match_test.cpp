@@ -11,19 +11,19 @@ const std::string kLogin = "#" + std::to_string(Messages::CrossLogin);  // at th
 class RoomMatch : public LoggedIn {
 protected:
     RoomMatch() {
-        house.runOnServer([](LocalServer& server) {
+        app.runOnServer([](LocalServer& server) {
             PM.serverPortFight = {server.options().host, server.options().fightPort};
         });
     }
     // Sets the reply of the match server to the login.
-    void scriptLogin(const char* reply) { house.script(kLogin, {.body = Json::parse(reply)}); }
+    void scriptLogin(const char* reply) { app.script(kLogin, {.body = Json::parse(reply)}); }
     void startMatch(FightMode mode = fightMode_team) {
         PM.fightMode = mode;
         MainScene::gotoScene(MainScene::skip);
         SocketFightClient::connect();
         driver.wait(0.5);
     }
-    bool isInMatch() { return house.state() == "fight" && SocketFightClient::checkSocket(); }
+    bool isInMatch() { return app.state() == "fight" && SocketFightClient::checkSocket(); }
 };
 
 TEST_F(RoomMatch, TheConnectionEndsWithTheMatch) {
@@ -49,7 +49,7 @@ TEST_F(RoomMatch, TheTestEnvironmentLoadsItsConfigurationOnce) {
         PM.fightMode = fightMode_team;
         MainScene::gotoScene(MainScene::skip);
         EXPECT_TRUE(reach("fight", 15));
-        EXPECT_EQ(bool(house.takeSent("gameConfig")), loads);
+        EXPECT_EQ(bool(app.takeSent("gameConfig")), loads);
         MainScene::gotoScene(MainScene::hall);
     }
 }
@@ -70,27 +70,27 @@ TEST_F(RoomMatch, AfterALostConnectionTheMatchContinuesOrLeadsToTheHall) {
         scriptLogin(R"({"roomId":5,"state":1})");
         startMatch();
         scriptLogin(c.loginReply);
-        drop(Channel::fight);
+        disconnect(Channel::fight);
         driver.wait(3);
-        EXPECT_FALSE(overlay());
+        EXPECT_FALSE(hasLoadingOverlay());
         EXPECT_EQ(driver.shown("DialogPanel"), *c.text != 0);
         EXPECT_NE(driver.text("DialogPanel").find(c.text), std::string::npos) << driver.text("DialogPanel");
         if (*c.text) driver.tap("btn_qd");
         else EXPECT_TRUE(isInMatch());
-        EXPECT_EQ(bool(house.takeSent("native " + std::to_string(NativeCommand::reConnectGame))), c.resumes);
+        EXPECT_EQ(bool(app.takeSent("native " + std::to_string(NativeCommand::reConnectGame))), c.resumes);
         driver.wait(0.5);
-        EXPECT_EQ(house.state(), *c.text ? "hall" : "fight");
+        EXPECT_EQ(app.state(), *c.text ? "hall" : "fight");
         MainScene::gotoScene(MainScene::hall);
-        house.clearScripts();
+        app.clearScripts();
     }
 }
 
 TEST_F(RoomMatch, ARefusedPlayerSeesOneDialog) {
     playAll({"tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20"});
-    house.runOnServer([](LocalServer& server) { Matches::of(server).leave(PD::user.accid); });
+    app.runOnServer([](LocalServer& server) { Matches::of(server).leave(PD::user.accid); });
     EXPECT_TRUE(reach("fight", 20));
     driver.wait(15);
-    drop(Channel::fight);
+    disconnect(Channel::fight);
     driver.wait(5);
     int dialogs = 0;
     for (Node* node : MainScene::root()->children()) dialogs += node->name() == "DialogPanel";
@@ -98,7 +98,7 @@ TEST_F(RoomMatch, ARefusedPlayerSeesOneDialog) {
     driver.wait(1);
     EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
     driver.wait(5);
-    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(app.state(), "hall");
     EXPECT_FALSE(driver.shown("DialogPanel"));
 }
 
@@ -108,31 +108,31 @@ TEST_F(RoomMatch, JoinsWithTheSkinsWornInTheHall) {
     PM.fightMode = fightMode_team;
     MainScene::gotoScene(MainScene::skip);
     driver.wait(0.2);
-    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::JoInRoom) + R"( {"skinId":7,"killSkinId":2003,)"));
+    EXPECT_TRUE(app.takeSent("game " + std::to_string(Messages::JoInRoom) + R"( {"skinId":7,"killSkinId":2003,)"));
 }
 
 TEST_F(RoomMatch, ALostLoginReplyBlocksNothing) {
-    house.script(kLogin, {.action = ServerScript::Action::drop, .times = 1});
+    app.script(kLogin, {.action = ServerScript::Action::drop, .times = 1});
     startMatch();
-    EXPECT_TRUE(overlay());
-    drop(Channel::fight);
+    EXPECT_TRUE(hasLoadingOverlay());
+    disconnect(Channel::fight);
     driver.wait(0.1);
-    EXPECT_FALSE(overlay());
+    EXPECT_FALSE(hasLoadingOverlay());
     driver.wait(3);
     EXPECT_TRUE(isInMatch());
-    EXPECT_FALSE(overlay());
+    EXPECT_FALSE(hasLoadingOverlay());
 }
 
 TEST_F(RoomMatch, TheBlackHoleLoadsItsConfigurationOnce) {
     startMatch(fightMode_devour);
     const std::string configuration = "fight " + std::to_string(Messages::GetDataInfo),
                       login = "fight " + std::to_string(Messages::CrossLogin);
-    auto requests = sent();
+    auto requests = countSent();
     EXPECT_EQ(requests[configuration], 1);
     EXPECT_EQ(requests[login], 1);
-    drop(Channel::fight);
+    disconnect(Channel::fight);
     driver.wait(3);
-    requests = sent();
+    requests = countSent();
     EXPECT_EQ(requests[configuration], 0);
     EXPECT_EQ(requests[login], 1);
 }
@@ -142,14 +142,14 @@ TEST_F(RoomMatch, AMissingMapLeadsToTheHall) {
                                    R"({"roomId":5,"state":1,"mapid":"../3","mapversion":"v9"})",
                                    R"({"roomId":5,"state":1,"mapid":3,"mapversion":"../v9"})"}) {
         SCOPED_TRACE(loginReply);
-        house.script("/app/resource/v9/map3.json", {.action = ServerScript::Action::fail, .times = 3});
+        app.script("/app/resource/v9/map3.json", {.action = ServerScript::Action::fail, .times = 3});
         scriptLogin(loginReply);
         startMatch();
         driver.wait(2);
         EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
         driver.wait(0.2);
-        EXPECT_EQ(house.state(), "hall");
-        house.clearScripts();
+        EXPECT_EQ(app.state(), "hall");
+        app.clearScripts();
     }
     scriptLogin(R"({"roomId":5,"state":1,"mapid":3,"mapversion":"v9"})");  // the map can be loaded now
     startMatch();

@@ -221,7 +221,7 @@ TEST(RoomModes, TheEndIsSmoothAndShowsTheScoresOfTheResults) {
         match.steer(tick * 0.01, false);
         match.tick();
         if (match.playedSeconds() < 15) continue;
-        const Vec2 step = match.player().head - before, direction = arena::towards(match.player().heading);
+        const Vec2 step = match.player().head - before, direction = arena::unitVector(match.player().heading);
         EXPECT_GT(step.x * direction.x + step.y * direction.y, 1) << tick;
         EXPECT_LT(step.length(), 8) << tick;
     }
@@ -285,7 +285,7 @@ TEST(RoomModes, TheResultsAndTheServerAddTheSameStars) {
             LocalServer server{{}};
             server.account("me").set("room", {{"id", 1}, {"model", mode.model}});
             server.account("me").ensure(mode.accountField).set("stars", kStarsBefore);
-            server.schedule("me", kMatchOver, field.logRecord(me, "1").set("roomId", 1));
+            server.schedule("me", kSettleMatchLink, field.logRecord(me, "1").set("roomId", 1));
             EXPECT_EQ(server.readAccount("me")[mode.accountField]["stars"], kStarsBefore + stars);
         }
     }
@@ -300,7 +300,7 @@ TEST_F(RoomModesInTheGame, ALateReplyChargesARevivalOnce) {
     playAll({"open FuhuoPanel11 {\"isOwn\": true, \"lenName\": \"1吨\", \"len\": 1000000}", "wait 3",
              "delay devour_resurrection 16", "tap btn_pay", "try tap btn_pay", "wait 10", "clear", "wait 12",
              "expect no FuhuoPanel11", "wait 3"});
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
 }
 
 TEST_F(RoomModesInTheGame, DiamondsReplaceMissingRevivalCards) {
@@ -311,7 +311,7 @@ TEST_F(RoomModesInTheGame, DiamondsReplaceMissingRevivalCards) {
     playAll({"open FuhuoPanel11 {\"isOwn\": true, \"lenName\": \"1吨\", \"len\": 1000000}", "wait 3",
              "expect text text_diamond 10", "tap btn_pay", "tap btn_confirm", "wait 1", "expect no FuhuoPanel11"});
     EXPECT_EQ(PD::user.diamond, before - 10);
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
 }
 
 // The server is slow to answer the request for a match (1010, Messages::Matching).
@@ -328,7 +328,7 @@ TEST_F(RoomModesInTheGame, ThePlayerCanReviveAfterEachDeathInTheBlackHole) {
     playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9"});
     for (const char* command : {"tap btn_free", "tap btn_pay", "tap btn_free"})
         playAll({"native die", "wait 2.5", command, "wait 2", "expect no FuhuoPanel"});
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
 }
 
 // The space bar and a click boost in the match, and revive when a revival is offered.
@@ -390,10 +390,10 @@ TEST_F(RoomModesInTheGame, TheMatchContinuesAfterBothConnectionsBreak) {
         EXPECT_FALSE(match.isSteeredByComputer());
         EXPECT_LT(match.player().heading, 0);
     }
-    house.sent();
-    house.engine().quit();
-    house.engine().run();
-    EXPECT_FALSE(house.takeSent("native " + std::to_string(NativeCommand::leaveFight)))
+    app.sent();
+    app.engine().quit();
+    app.engine().run();
+    EXPECT_FALSE(app.takeSent("native " + std::to_string(NativeCommand::leaveFight)))
         << "the player can still return to the match";
 }
 
@@ -411,7 +411,7 @@ TEST_F(RoomModesInTheGame, ALongLossOfTheConnectionIsReported) {
         playAll({"expect text TipPanel 网络不太给力*", "wait 26", "expect no DialogPanel", "wait for btn_connect 6"});
         if (*method == 'b') SocketFightClient::connect();
         if (*method == 'c') {
-            house.nativeLayer().call(NativeCommand::disFightConnect, "");
+            app.nativeLayer().call(NativeCommand::disFightConnect, "");
             playAll({"wait 28", "tap btn_connect", "wait 2.5", "expect no DialogPanel", "wait 6"});
         }
         if (*method == 'l') break;
@@ -422,7 +422,7 @@ TEST_F(RoomModesInTheGame, ALongLossOfTheConnectionIsReported) {
         EXPECT_GT(match.playedSeconds(), played + 0.5);
     }
     playAll({"tap btn_login", "wait 3", "expect no DialogPanel"});
-    EXPECT_NE(house.state(), "fight");
+    EXPECT_NE(app.state(), "fight");
 }
 
 TEST_F(RoomModesInTheGame, ARevivalIsOfferedAgainIfItsMessageIsLost) {
@@ -431,8 +431,7 @@ TEST_F(RoomModesInTheGame, ARevivalIsOfferedAgainIfItsMessageIsLost) {
     PM.fightMode = fightMode_team;
     MainScene::gotoScene(MainScene::skip);
     ASSERT_TRUE(reach("fight"));
-    house.script("#" + std::to_string(Messages::BattleResurrection),
-                 {.action = ServerScript::Action::drop, .times = 1});
+    app.script("#" + std::to_string(Messages::BattleResurrection), {.action = ServerScript::Action::drop, .times = 1});
     playAll({"wait 13", "native auto", "wait 2", "native die", "wait for FuhuoPanel", "tap btn_revive", "wait 1",
              "expect no FuhuoPanel", "wait for FuhuoPanel 4", "tap btn_revive", "wait 4", "expect no FuhuoPanel"});
 }

@@ -9,7 +9,7 @@
 // If you have changed a rule, write the new number to `arena::kRulesHash`. Games with different rules then don't play
 // in the same room.
 TEST(Rules, FixedMatchesGiveTheRecordedHash) {
-    const uint32_t hash = fixedMatch();
+    const uint32_t hash = hashOfFixedMatch();
     EXPECT_EQ(hash, arena::kRulesHash) << std::hex << "the new hash is 0x" << hash;
 }
 
@@ -59,8 +59,8 @@ TEST(Rules, DifficultyIsTheMeanOfThePlayersRanks) {
 TEST(Rules, ComputerSnakesHuntOnlyAtHighRanks) {
     arena::Mode mode = *arena::Mode::of(arena::team);
     mode.id = arena::endless;
-    mode.timid = 0;
-    mode.greedy = 1;
+    mode.timidShare = 0;
+    mode.greedyShare = 1;
     for (const bool atTopRank : {false, true}) {
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode, atTopRank ? 30125 : 30101), Json::list({"0"}), 1);
         field->obey({arena::Order::steerByComputer});
@@ -76,7 +76,7 @@ TEST(Rules, ComputerSnakesHuntOnlyAtHighRanks) {
 
 TEST(Rules, SnakesDontHuntTeammates) {
     arena::Mode mode = *arena::Mode::of(arena::team);
-    mode.timid = mode.greedy = 0;
+    mode.timidShare = mode.greedyShare = 0;
     const auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2", "3", "4", "5"}), 1);
     for (uint8_t player = 0; player < 6; ++player) field->obey({arena::Order::steerByComputer, player});
     const std::deque<arena::Snake>& snakes = field->world().snakes();
@@ -99,8 +99,8 @@ TEST(Rules, MathFunctionsAreAccurate) {
     arena::Chance random(1);
     for (int i = 0; i < 20000; ++i) {
         const double angle = random.between(-20, 20), x = random.between(1e-3, 9000), y = random.between(-3, 3);
-        EXPECT_NEAR(arena::towards(angle).x, std::cos(angle), 1e-13);
-        EXPECT_NEAR(arena::towards(angle).y, std::sin(angle), 1e-13);
+        EXPECT_NEAR(arena::unitVector(angle).x, std::cos(angle), 1e-13);
+        EXPECT_NEAR(arena::unitVector(angle).y, std::sin(angle), 1e-13);
         EXPECT_NEAR(arena::headingOf({y, x - 4000}), std::atan2(x - 4000, y), 1e-13);
         EXPECT_NEAR(arena::binaryLog(x), std::log2(x), 1e-13);
         EXPECT_NEAR(arena::power(x, y) / std::pow(x, y), 1, 1e-12);

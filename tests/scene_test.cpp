@@ -244,13 +244,13 @@ TEST(Stage, VisibleAreaFollowsTheAspectRatio) {
                           {2340, 1080, {1625, 750}, {145.5, 0}},
                           {2048, 1536, {1334, 1000.5}, {0, 125.25}},
                           {1280, 720, {1334, 750.375}, {0, 0.1875}}}) {
-        Stage::setFrame(c.width, c.height);
+        Stage::setWindowSize(c.width, c.height);
         EXPECT_NEAR(Stage::size().width, c.visible.width, 1e-9);
         EXPECT_NEAR(Stage::size().height, c.visible.height, 1e-9);
-        EXPECT_NEAR(Stage::gap().width, c.gap.width, 1e-9);
-        EXPECT_NEAR(Stage::gap().height, c.gap.height, 1e-9);
+        EXPECT_NEAR(Stage::marginBeyondDesign().width, c.gap.width, 1e-9);
+        EXPECT_NEAR(Stage::marginBeyondDesign().height, c.gap.height, 1e-9);
     }
-    Stage::setFrame(1334, 750);
+    Stage::setWindowSize(1334, 750);
 }
 
 TEST(Stage, KeepsTheVisibleAreaWhenTheWindowIsResized) {
@@ -266,12 +266,12 @@ TEST(Stage, KeepsTheVisibleAreaWhenTheWindowIsResized) {
                           {1080, 1080, 1920, 1000, {1000, 1000}},
                           {2340, 1080, 1170, 900, {1170, 540}},
                           {1334, 750, 0, 0, {1, 1}}}) {
-        Stage::setFrame(c.width, c.height);
+        Stage::setWindowSize(c.width, c.height);
         const Size visible = Stage::size();
-        Stage::resizeFrame(c.newWidth, c.newHeight);
-        EXPECT_EQ(Stage::frame(), c.frame) << c.newWidth;
+        Stage::resizeWindow(c.newWidth, c.newHeight);
+        EXPECT_EQ(Stage::windowSize(), c.frame) << c.newWidth;
         EXPECT_EQ(Stage::size(), visible);
         EXPECT_NEAR(Stage::pixelsPerPoint() * visible.width, c.frame.width, 0.51) << c.newWidth;
     }
-    Stage::setFrame(1334, 750);
+    Stage::setWindowSize(1334, 750);
 }

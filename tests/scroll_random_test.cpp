@@ -167,7 +167,7 @@ private:
             case 6:
                 return view->setDraggable(!oneIn(4));
             case 7:
-                return view->setBar(oneIn(2));
+                return view->setScrollBarVisible(oneIn(2));
             case 8:
                 return view->remove();
             case 9: {
@@ -194,7 +194,7 @@ private:
     }
 
     void check(ScrollView& view) {
-        if (!view.running()) return;
+        if (!view.isInScene()) return;
         EXPECT_TRUE(view.atRest());
         EXPECT_FALSE(view.dragging());
         Vec2 offset = view.offset(), low = view.minOffset(), high = view.maxOffset();

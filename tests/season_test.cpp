@@ -94,9 +94,9 @@ TEST_F(SeasonEnd, OfTheBlackHoleLeadsBackToItsLobby) {
     EXPECT_EQ(PD::user.coin, coins + 70);
     driver.tapAt({200, 300});
     driver.wait(1);
-    house.sent();
+    app.sent();
     tap("btn_continue");
-    EXPECT_EQ(sent()["link match_get"], 0);  // the room of ranked teams doesn't open
+    EXPECT_EQ(countSent()["link match_get"], 0);  // the room of ranked teams doesn't open
 }
 
 TEST_F(SeasonEnd, OfTheBlackHoleIsShownOnceInHallAndLobby) {
@@ -120,7 +120,7 @@ TEST_F(SeasonEnd, ListsTheRewardsOfAllTiers) {
     ASSERT_TRUE(rewards());
     EXPECT_EQ(rewards()->count(), 25);
     for (int row : {0, 1, 24})  // only the row of the player's tier is marked
-        EXPECT_EQ(looks(rewards()->row(row)).find("cellbg_current") != std::string::npos, row == 0) << row;
+        EXPECT_EQ(picturesIn(rewards()->row(row)).find("cellbg_current") != std::string::npos, row == 0) << row;
     EXPECT_EQ(rewards()->offset().y, rewards()->minOffset().y + 4 * 136 + 6 * 2);
     std::vector<double> positions;
     for (const Ref<Node>& part : rewards()->row(24)->children())

@@ -8,7 +8,7 @@
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/LocalServer.h"
-#include "tests/ground.h"
+#include "tests/server_host.h"
 
 namespace {
 constexpr int64_t kDay = 24 * 3600'000;
@@ -222,8 +222,8 @@ TEST_F(ServerDraws, MatchesEarnTriesInTheTreasureHunt) {
 // Older accounts have chests at 10, 20, 30 and 40 steps, and three tries for each one of today.
 TEST_F(ServerDraws, ConvertsTheTreasureHuntOfOlderAccounts) {
     const Json huntId = ask("refresh_hall")["data"]["treasure"][0]["activity_id"];
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     struct Case {
         int oldValue, oldTries, value, tries;
         Json claimed;
@@ -237,15 +237,15 @@ TEST_F(ServerDraws, ConvertsTheTreasureHuntOfOlderAccounts) {
         const std::string file = folder.file(std::to_string(test.oldValue));
         {
             LocalServer oldServer(ground.options(file));
-            Visitor player(oldServer, Channel::game);
+            TestClient player(oldServer, Channel::game);
             player.logIn("a");
             Json& hunt = oldServer.account("a").ensure("hunt");
             hunt = {{"id", huntId}, {"value", test.oldValue}, {"claimed", test.claimed}, {"tries", test.oldTries}};
             hunt.set("day", gameDay(now)).set("earned", 3);
-            link(oldServer, "userInfo");
+            callLink(oldServer, "userInfo");
         }
         LocalServer newServer(ground.options(file));
-        const Json page = link(newServer, "treasure_index", {{"actId", huntId}})["data"];
+        const Json page = callLink(newServer, "treasure_index", {{"actId", huntId}})["data"];
         EXPECT_EQ(page["treasureValue"], test.value);
         EXPECT_EQ(page["treasureSurplus"], test.tries);
         std::string chests;
@@ -254,8 +254,8 @@ TEST_F(ServerDraws, ConvertsTheTreasureHuntOfOlderAccounts) {
             if (status < 0) chests += '-';
             else chests += status ? 'o' : 'c';
             for (bool isClaimable : {status == 0, false})
-                EXPECT_EQ(link(newServer, "treasure_cumulative",
-                               {{"actId", huntId}, {"num", chest["treasureValue"]}})["code"] == 0,
+                EXPECT_EQ(callLink(newServer, "treasure_cumulative",
+                                   {{"actId", huntId}, {"num", chest["treasureValue"]}})["code"] == 0,
                           isClaimable);
         }
         EXPECT_EQ(chests, test.chests);

@@ -13,9 +13,9 @@ struct ServerChat : TimedServer {};
 // Residents and players come and go, and the player follows and unfollows some of them between two pages.
 TEST_F(FriendLists, OnlineFriendsComeFirstAndNobodyTwice) {
     for (const char* link : {"friendAttentionList", "teamFriendsList"}) {
-        std::map<std::string, std::unique_ptr<Visitor>> players;
+        std::map<std::string, std::unique_ptr<TestClient>> players;
         const auto logIn = [&](const std::string& accid) {
-            (players[accid] = std::make_unique<Visitor>(*server, Channel::game))->logIn(accid);
+            (players[accid] = std::make_unique<TestClient>(*server, Channel::game))->logIn(accid);
         };
         Json follows = Json::list();
         for (int i = 1; i <= 50; ++i) {
@@ -93,15 +93,15 @@ TEST_F(FriendLists, ProfileCountsAllFans) {
 }
 
 TEST_F(ServerChat, NoticesReachTheirReceivers) {
-    std::map<std::string, std::unique_ptr<Visitor>> clients;
+    std::map<std::string, std::unique_ptr<TestClient>> clients;
     for (const char* accid : {"me", "friend", "other"})
-        (clients[accid] = std::make_unique<Visitor>(*server, Channel::game))->logIn(accid);
+        (clients[accid] = std::make_unique<TestClient>(*server, Channel::game))->logIn(accid);
     const auto receiversOf = [&](int type) {
-        for (auto& [accid, client] : clients) client->heard.clear();
+        for (auto& [accid, client] : clients) client->messages.clear();
         clients["me"]->send(Messages::SendSysMsg, {{"type", type}, {"accid", Json::list({"friend"})}, {"msg", "{}"}});
         std::string receivers;
         for (auto& [accid, client] : clients)
-            if (std::ranges::count(client->ids(), int(Messages::SendSysMsg))) receivers += accid + " ";
+            if (std::ranges::count(client->messageIds(), int(Messages::SendSysMsg))) receivers += accid + " ";
         return receivers;
     };
     EXPECT_EQ(receiversOf(1), "friend me other ");
@@ -110,11 +110,11 @@ TEST_F(ServerChat, NoticesReachTheirReceivers) {
 
 TEST_F(ServerChat, LatecomersGetTheLatestMessages) {
     const auto readMessages = [&](const std::string& reader, const std::string& channel) {
-        Visitor chat(*server, Channel::chat);
+        TestClient chat(*server, Channel::chat);
         chat.logIn(reader, {}, Messages::LoginInChat);
         chat.send(Messages::JoinChatChannel, {{"chatId", channel}});
         std::string lines;
-        for (const auto& [id, body] : chat.heard)
+        for (const auto& [id, body] : chat.messages)
             if (id == Messages::GetChatMsg && body["sendUser"]["accid"] == "me")
                 lines += body["content"][0].text() + body["bizId"].text() + " ";
         return lines;
@@ -122,7 +122,7 @@ TEST_F(ServerChat, LatecomersGetTheLatestMessages) {
     const std::string family = familyChannel("1");
     ask("userInfo");
     for (const char* accid : {"me", "mate"}) server->account(accid).set("familyId", "1");
-    Visitor me(*server, Channel::chat);
+    TestClient me(*server, Channel::chat);
     me.logIn("me", {}, Messages::LoginInChat);
     for (const std::string& channel : {std::string(kServerChannel), family})
         for (const char* line : {"one", "two"})

@@ -20,7 +20,7 @@ enum Item {
     passCoins = 45015
 };
 struct ServerOffers : ServerPages {
-    void setItem(int item, int64_t num) { bag(std::to_string(item).c_str(), num); }
+    void setItem(int item, int64_t num) { ServerPages::setItem(std::to_string(item).c_str(), num); }
 };
 }  // namespace
 
@@ -69,8 +69,8 @@ TEST_F(ServerOffers, AppleTreePaysTheGoldOfAllItsApples) {
 TEST_F(ServerOffers, LimitedEventPaysCoinsAndExchangesThem) {
     ask("userInfo");
     playEndless(3000, 12);
-    const auto tasks = [this] { return list("activityzx_task", {"id", "complete", "state"}); };
-    const auto days = [this] { return list("activityzx_sign", {"need", "sign", "state"}); };
+    const auto tasks = [this] { return fieldsOfList("activityzx_task", {"id", "complete", "state"}); };
+    const auto days = [this] { return fieldsOfList("activityzx_sign", {"need", "sign", "state"}); };
     const auto redDots = [this] { return data("refresh_hall")["carnivalSeasonTips"]["2"].dump(); };
     EXPECT_EQ(redDots(), "[false,true,true]");
     EXPECT_EQ(tasks(), "1 1 0, 2 10 2, 3 3000 2");
@@ -102,29 +102,30 @@ TEST_F(ServerOffers, LimitedEventPaysCoinsAndExchangesThem) {
     account().ensure("wallet").set("coin", 90);
     EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "");
     EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "已达上限");
-    EXPECT_EQ(list("activityzx_exchange", {"id", "hadGet", "limit"}), "1 1 1, 2 0 2, 3 0 5, 4 0 3, 5 5 10, 6 0 5");
+    EXPECT_EQ(fieldsOfList("activityzx_exchange", {"id", "hadGet", "limit"}),
+              "1 1 1, 2 0 2, 3 0 5, 4 0 3, 5 5 10, 6 0 5");
 }
 
 TEST_F(ServerOffers, ThemedLaddersPayEachReachedRewardOnce) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 1000);
-    const auto states = [this](const char* rows) { return list(rows, {"state"}); };
+    const auto states = [this](const char* rows) { return fieldsOfList(rows, {"state"}); };
     EXPECT_EQ(states("upgrade_task"), "0, 0, 0");
     EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "0, 0, 0, 0, 0; 0, 0, 0, 0, 0");
     EXPECT_EQ(refusal("pay", {{"productId", 3}}), "");
     spend(300);
     EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "2, 2, 0, 0, 0; 2, 2, 0, 0, 0");
-    const int64_t coins = has(themedCoins);
+    const int64_t coins = itemCount(themedCoins);
     EXPECT_EQ(refusal("recharge_reward", {{"amount", 30}}), "");
     EXPECT_EQ(refusal("recharge_reward", {{"amount", 30}}), kTaken);
     EXPECT_EQ(refusal("recharge_reward", {{"amount", 68}}), "还没达到领取条件");
     EXPECT_EQ(refusal("consume_reward", {{"amount", 300}}), "");
-    EXPECT_EQ(has(themedCoins), coins + 30 + 10);
+    EXPECT_EQ(itemCount(themedCoins), coins + 30 + 10);
     EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "2, 1, 0, 0, 0; 2, 1, 0, 0, 0");
     account().ensure("progress").set("advanced", 1);
     EXPECT_EQ(states("upgrade_task"), "2, 0, 0");
     EXPECT_EQ(refusal("upgrade_act_reward", {{"taskId", 1}}), "");
     EXPECT_EQ(refusal("upgrade_act_reward", {{"taskId", 1}}), "任务还没完成");
-    EXPECT_EQ(has(themedCoins), coins + 30 + 10 + 5);
+    EXPECT_EQ(itemCount(themedCoins), coins + 30 + 10 + 5);
 }
 
 TEST_F(ServerOffers, RewardLaddersCountTheirOwnDayOrRound) {
@@ -165,17 +166,17 @@ TEST_F(ServerOffers, NightMarketsLimitPurchasesPerDayOrRound) {
         EXPECT_EQ(refusal(purchase, {{"cloudId", 1}}), "已经售罄");
         EXPECT_EQ(wallet("diamonds"), diamonds - price);
         EXPECT_EQ(refusal("pay", {{"productId", pack}}), "");
-        const std::string sold = list(rows, {"times"});
+        const std::string sold = fieldsOfList(rows, {"times"});
         EXPECT_EQ(sold.substr(0, 4), "1, 1");
         EXPECT_EQ(std::ranges::count(sold, '1'), 3);
         now += kDay;
-        EXPECT_EQ(list(rows, {"times"}).substr(0, 4), "0, 1");
+        EXPECT_EQ(fieldsOfList(rows, {"times"}).substr(0, 4), "0, 1");
     }
 }
 
 TEST_F(ServerOffers, SkinMarketDeliversItsSkinAndTheRestOfThePack) {
     account().set("allEvents", true);
-    own({1, 13});
+    setSkins({1, 13});
     const Json shop = data("Skin_black_getActInfo")["shop"];
     for (const Json& pack : shop) {
         SCOPED_TRACE(pack["name"].text());
@@ -184,19 +185,19 @@ TEST_F(ServerOffers, SkinMarketDeliversItsSkinAndTheRestOfThePack) {
         EXPECT_EQ(wallet("gold"), gold + pack["gold"].integer());
         EXPECT_EQ(wallet("diamonds"), diamonds + pack["diamonds"].integer());
         for (const Json& skin : pack["contents"])
-            EXPECT_TRUE(has(int(skin["id"].integer())) > 0 || account()["skins"]["owned"].contains(skin["id"]));
+            EXPECT_TRUE(itemCount(int(skin["id"].integer())) > 0 || account()["skins"]["owned"].contains(skin["id"]));
         if (pack["contents"].empty()) {
             EXPECT_TRUE(account()["skins"]["owned"].contains(pack["prop"][0]["id"]));
             EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "已经拥有啦");
         }
     }
-    EXPECT_EQ(told(data("Skin_black_getActInfo")["shop"], {"skin"}), "1, 1, 0");
+    EXPECT_EQ(fieldsOf(data("Skin_black_getActInfo")["shop"], {"skin"}), "1, 1, 0");
 }
 
 TEST_F(ServerOffers, TimeCabinSellsOnlyItsCurrentOffers) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 1000);
     setItem(timeCoins, 2000);
-    own({1});
+    setSkins({1});
     const Json page = data("time_shop_index");
     std::set<std::string> offers;
     for (const Json& offer : page["list"]) offers.insert(offer["id"].text());
@@ -211,14 +212,14 @@ TEST_F(ServerOffers, TimeCabinSellsOnlyItsCurrentOffers) {
     for (const Json& offer : page["list"]) {
         (offer["money_type"] == 1 ? diamonds : coins) -= offer["price"].integer();
         const int item = int(offer["item_id"].integer());
-        const int64_t before = item == 6 ? wallet("gold") : has(item);
+        const int64_t before = item == 6 ? wallet("gold") : itemCount(item);
         EXPECT_EQ(refusal("time_shop_buy", orderOf(offer)), "") << offer.dump();
-        EXPECT_EQ((item == 6 ? wallet("gold") : has(item)) - before, offer["item_num"].integer());
+        EXPECT_EQ((item == 6 ? wallet("gold") : itemCount(item)) - before, offer["item_num"].integer());
         EXPECT_EQ(refusal("time_shop_buy", orderOf(offer)), "已达上限");
     }
     EXPECT_EQ(wallet("diamonds"), diamonds);
-    EXPECT_EQ(has(timeCoins), coins);
-    EXPECT_EQ(list("time_shop_index", {"status"}), "1, 1, 1, 1, 1, 1, 1, 1, 1");
+    EXPECT_EQ(itemCount(timeCoins), coins);
+    EXPECT_EQ(fieldsOfList("time_shop_index", {"status"}), "1, 1, 1, 1, 1, 1, 1, 1, 1");
     EXPECT_EQ(refusal("refresh_goods"), "");  // the first refresh is free
     EXPECT_EQ(wallet("diamonds"), diamonds);
     EXPECT_EQ(refusal("time_shop_buy", orderOf(page["list"][0])), "商品已经更新啦");
@@ -232,15 +233,15 @@ TEST_F(ServerOffers, KeysOpenEachTimeSpaceBoxOnce) {
     EXPECT_EQ(refusal("space_time_box_exchange", {{"num", 40}}), "");
     EXPECT_EQ(wallet("diamonds"), 1000 - 40 * 5);
     EXPECT_EQ(refusal("space_time_box_receive_reward", {{"id", 3}}), "钥匙不足");
-    const int64_t chests = has(luxuryPack) + has(surprisePack);
+    const int64_t chests = itemCount(luxuryPack) + itemCount(surprisePack);
     EXPECT_EQ(refusal("pay", {{"productId", 521}}), "");
     for (int id : {3, 5}) EXPECT_EQ(refusal("space_time_box_receive_reward", {{"id", id}}), "");
     EXPECT_EQ(refusal("space_time_box_receive_reward", {{"id", 3}}), "已达上限");
     const Json page = data("space_time_box");
-    EXPECT_EQ(told(page["reward"], {"status"}), "0, 0, 1, 0, 1, 0");
+    EXPECT_EQ(fieldsOf(page["reward"], {"status"}), "0, 0, 1, 0, 1, 0");
     EXPECT_EQ(page["redKeys"], 0);
     EXPECT_EQ(page["blueKeys"], 40 - 20 - 11);
-    EXPECT_EQ(has(luxuryPack) + has(surprisePack), chests + 2);
+    EXPECT_EQ(itemCount(luxuryPack) + itemCount(surprisePack), chests + 2);
 }
 
 TEST_F(ServerOffers, NewYearEventTakesGemsAndClovers) {
@@ -264,30 +265,30 @@ TEST_F(ServerOffers, NewYearEventTakesGemsAndClovers) {
     EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45002}}), kUsedUp);
     EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45001}}), "四叶草不足");
     const Json info = data("newYearInfo");
-    EXPECT_EQ(told(info["actConf"]["exchangeShopConf"], {"exchangeNum"}), "0, 0, 3, 0, 0, 0");
+    EXPECT_EQ(fieldsOf(info["actConf"]["exchangeShopConf"], {"exchangeNum"}), "0, 0, 3, 0, 0, 0");
     EXPECT_EQ(info["dailyFree"], 1);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(refusal("pay", {{"productId", 554}}), "");
     EXPECT_EQ(refusal("pay", {{"productId", 554}}), kUsedUp);
-    EXPECT_EQ(has(greenGems), one - 1 + 2 * 45);
+    EXPECT_EQ(itemCount(greenGems), one - 1 + 2 * 45);
 }
 
 TEST_F(ServerOffers, TasksPaySweetsAndSweetsBuyGoods) {
     account().set("allEvents", true);
     ask("userInfo");
-    const auto tasks = [this] { return list("treasure_box_task_list", {"complete", "state"}); };
+    const auto tasks = [this] { return fieldsOfList("treasure_box_task_list", {"complete", "state"}); };
     EXPECT_EQ(tasks(), "1 2, 0 0, 0 0, 1 0, 0 0, 1 0");
     playEndless(500, 20);
     EXPECT_EQ(tasks(), "1 2, 1 0, 20 2, 1 0, 1 0, 1 0");
     for (int id : {1, 3}) EXPECT_EQ(refusal("treasure_box_task_get", {{"taskId", id}}), "");
     for (int id : {1, 2}) EXPECT_EQ(refusal("treasure_box_task_get", {{"taskId", id}}), "任务还没完成");
-    EXPECT_EQ(told(data("treasure_chest_lottery_page")["props"], {"id", "num"}), "101 3, 102 2, 103 0");
+    EXPECT_EQ(fieldsOf(data("treasure_chest_lottery_page")["props"], {"id", "num"}), "101 3, 102 2, 103 0");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "7"}}), "商品不存在");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "道具不足");
     account().ensure("events").ensure("11").ensure("props").set("101", 5);
     const int64_t gold = wallet("gold");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "");
     EXPECT_EQ(wallet("gold"), gold + 800);
-    EXPECT_EQ(list("treasure_box_exchange_list", {"owned", "hadGet"}), "0 0, 0 0, 2 0, 2 0, 0 0, 0 1");
+    EXPECT_EQ(fieldsOfList("treasure_box_exchange_list", {"owned", "hadGet"}), "0 0, 0 0, 2 0, 2 0, 0 0, 0 1");
 }
 
 TEST_F(ServerOffers, OnlyRunningEventsHaveRedDots) {
@@ -306,7 +307,7 @@ TEST_F(ServerOffers, OnlyRunningEventsHaveRedDots) {
 TEST_F(ServerOffers, EventsShowTheirFirstAndLastDay) {
     ask("userInfo");
     const Json event = ask("userInfo")["data"]["carnivalSeason"];
-    EXPECT_EQ(told(Json::list({event}), {"startTime", "endTime"}), "12月22日 1月4日");
+    EXPECT_EQ(fieldsOf(Json::list({event}), {"startTime", "endTime"}), "12月22日 1月4日");
 }
 
 TEST_F(ServerOffers, EveryThirdSurvivalMatchOffersATrialSkin) {
@@ -359,7 +360,7 @@ TEST_F(ServerOffers, TicketDrawsCountDrawsAndTasksAndPayForTickets) {
             EXPECT_EQ(ask("withdraw", {{"amount", amount}}), "请检查姓名和收款账号");
         }
         EXPECT_EQ(ask("withdraw", payee), "");
-        EXPECT_EQ(has(ticket), cost + 3);
+        EXPECT_EQ(itemCount(ticket), cost + 3);
         EXPECT_EQ(data("withdrawGears", page)["accumulative"].integer(), amount);
         EXPECT_EQ(rowOf(data("withdrawGears", page)["gears"], "amount", amount)["remain"], 1);
         EXPECT_EQ(ask("withdraw", payee), "");
@@ -380,7 +381,7 @@ TEST_F(ServerOffers, TicketDrawsCountDrawsAndTasksAndPayForTickets) {
 
 TEST_F(ServerOffers, WishPoolGrantsItsSkinsAfterFixedNumbersOfWishes) {
     account().ensure("wallet").set("diamonds", 1000);
-    own({1});
+    setSkins({1});
     const Json greatPrizes = data("skin_lottery_index")["special_reward_setting"];
     const Json reply = data("skin_lottery_lottery", {{"type", 2}});
     EXPECT_EQ(reply["prop"].size(), 11u);
@@ -432,10 +433,10 @@ TEST_F(ServerOffers, BlindBoxesChargeTheListedPrices) {
                        {{"themeId", box}, {"type", type}, {"lotType", lotType}, {"isVideo", isForAd}});
     };
     const auto row = [this] {
-        return told(Json::list({data("manghe_main")["list"][0]}), {"dailyFreeTimes", "advTimes", "rareTimes"});
+        return fieldsOf(Json::list({data("manghe_main")["list"][0]}), {"dailyFreeTimes", "advTimes", "rareTimes"});
     };
     EXPECT_EQ(row(), "0 1 10");
-    EXPECT_EQ(told(boxes, {"freetimes", "dailyFreeTimes", "advTimes"}).substr(0, 15), "1 0 1, 0 0 0, 0");
+    EXPECT_EQ(fieldsOf(boxes, {"freetimes", "dailyFreeTimes", "advTimes"}).substr(0, 15), "1 0 1, 0 0 0, 0");
     EXPECT_EQ(draw(otherBox, 1, 2) + draw(otherBox, 1, 1, 1), std::string(kUsedUp) + kUsedUp);
     EXPECT_EQ(draw(freeBox, 1, 2) + draw(freeBox, 1, 1, 1), "");
     EXPECT_EQ(draw(freeBox, 1, 2) + draw(freeBox, 1, 1, 1), std::string(kUsedUp) + kUsedUp);
@@ -493,7 +494,7 @@ TEST_F(ServerOffers, DivinationTasksPayOnceADay) {
         const Json list = data("divination_task")["list"];
         Json rows = Json::list();
         for (int id : {1, 2, 3, 4, 5, 6}) rows.push(rowOf(list, "id", id));
-        return told(rows, fields);
+        return fieldsOf(rows, fields);
     };
     EXPECT_EQ(tasks({"complete", "state"}), "1 2, 3000 2, 1 2, 12 2, 1 0, 1 0");
     for (int id : {1, 2, 3, 4}) {
@@ -501,7 +502,7 @@ TEST_F(ServerOffers, DivinationTasksPayOnceADay) {
         EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), kTaken);
     }
     EXPECT_EQ(refusal("divination_task_reward", {{"taskId", 5}}), "任务还没完成");
-    EXPECT_EQ(has(divinationCoins), 4);
+    EXPECT_EQ(itemCount(divinationCoins), 4);
     EXPECT_EQ(tasks({"state"}), "1, 1, 1, 1, 0, 0");
     now += kDay;
     EXPECT_EQ(tasks({"state"}), "0, 0, 0, 0, 0, 0");
@@ -509,7 +510,7 @@ TEST_F(ServerOffers, DivinationTasksPayOnceADay) {
 
 TEST_F(ServerOffers, DivinationHouseOffersRunsForAdsOnceTheCoinsAreGone) {
     const auto redDot = [this] {
-        return told(Json::list({data("refresh_hall")["divinationAct"]}), {"tips", "forAdvert"});
+        return fieldsOf(Json::list({data("refresh_hall")["divinationAct"]}), {"tips", "forAdvert"});
     };
     setItem(divinationCoins, 5);
     EXPECT_EQ(redDot(), "true false");
@@ -520,14 +521,14 @@ TEST_F(ServerOffers, DivinationHouseOffersRunsForAdsOnceTheCoinsAreGone) {
 }
 
 TEST_F(ServerOffers, CarnivalLimitsWishesAndTakesItsCoins) {
-    const auto wishes = [this] { return told(data("carnival_treviFountain")["wishGoods"], {"isWish"}); };
+    const auto wishes = [this] { return fieldsOf(data("carnival_treviFountain")["wishGoods"], {"isWish"}); };
     const int64_t wishesADay = Economy::amount("carnival.wishes");
     for (int64_t i = 0; i < wishesADay; ++i) EXPECT_EQ(refusal("carnival_makeWish", {{"propId", i ? 3 : 5}}), "");
     EXPECT_EQ(refusal("carnival_makeWish", {{"propId", 1}}), "今天的愿望许完啦");
     EXPECT_EQ(wishes(), "0, 0, 1, 0, 1, 0, 0, 0");
     EXPECT_EQ(data("carnival_treviFountain")["dailyWish"], wishesADay);
     setItem(carnivalCoins, 500);
-    own({1});
+    setSkins({1});
     const Json skin{{"propId", 14}};
     EXPECT_TRUE(rowOf(data("carnival_shopList")["list"], "propId", 14).exists());
     EXPECT_EQ(refusal("carnival_orderExchange", skin), "");
@@ -537,7 +538,7 @@ TEST_F(ServerOffers, CarnivalLimitsWishesAndTakesItsCoins) {
     EXPECT_EQ(refusal("carnival_orderExchange", {{"propId", 900005}}), "收货信息不完整");
     EXPECT_EQ(data("carnival_index")["carnivalCoin"], 50);
     EXPECT_EQ(data("carnival_carnivalWallet", {{"type", 2}})["list"][0]["coin"], 450);
-    EXPECT_EQ(list("carnival_carnivalWallet", {"coin"}, {{"type", 1}}), "");
+    EXPECT_EQ(fieldsOfList("carnival_carnivalWallet", {"coin"}, {{"type", 1}}), "");
     now += kDay;
     EXPECT_EQ(data("carnival_treviFountain")["dailyWish"], 0);
     EXPECT_EQ(refusal("carnival_makeWish", {{"propId", 1}}), "");
@@ -576,7 +577,7 @@ TEST_F(ServerOffers, SignInPaysOnceADayAndMoreForAnAd) {
     now += kDay;
     EXPECT_EQ(refusal("sign_reward", {{"signt", 2}}), "");
     EXPECT_EQ(wallet("gold"), secondDayTotal);
-    EXPECT_EQ(told(data("sign_index")["sign"], {"status"}), "1, 2, 0, 0, 0, 0, 0");
+    EXPECT_EQ(fieldsOf(data("sign_index")["sign"], {"status"}), "1, 2, 0, 0, 0, 0, 0");
     EXPECT_NE(refusal("sign_reward", {{"signt", 0}}), "");
     EXPECT_EQ(wallet("gold"), secondDayTotal);
 }
@@ -589,16 +590,17 @@ TEST_F(ServerOffers, PacksForMoneyDeliverWhatTheyList) {
     EXPECT_TRUE(ask("userInfo")["data"]["fir_gift_switch"].flag());
     const auto buy = [this](const Json& pack, Json params = Json::object()) {
         SCOPED_TRACE(pack["name"].text());
-        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), yuan = paid();
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), yuan = totalPaid();
         std::map<int, int64_t> before;
-        for (const Json& prop : pack["prop"]) before[int(prop["id"].integer())] = has(int(prop["id"].integer()));
+        for (const Json& prop : pack["prop"]) before[int(prop["id"].integer())] = itemCount(int(prop["id"].integer()));
         EXPECT_EQ(refusal("pay", params.set("productId", pack["id"])), "");
-        EXPECT_EQ(paid(), yuan + pack["price"].integer());
+        EXPECT_EQ(totalPaid(), yuan + pack["price"].integer());
         EXPECT_EQ(wallet("gold"), gold + pack["gold"].integer());
         EXPECT_EQ(wallet("diamonds"), diamonds + pack["diamonds"].integer());
         for (const Json& prop : pack["prop"])
             if (prop.has("num")) {
-                EXPECT_EQ(has(int(prop["id"].integer())), before[int(prop["id"].integer())] + prop["num"].integer());
+                EXPECT_EQ(itemCount(int(prop["id"].integer())),
+                          before[int(prop["id"].integer())] + prop["num"].integer());
             }
     };
     buy(data("first_rechange")["list"][0], {{"prop_id", 211}});
@@ -607,28 +609,28 @@ TEST_F(ServerOffers, PacksForMoneyDeliverWhatTheyList) {
     EXPECT_EQ(refusal("first_rechange"), "已经买过啦");
     EXPECT_FALSE(ask("userInfo")["data"]["fir_gift_switch"].flag());
     EXPECT_TRUE(ask("userInfo")["data"]["new_bag_status"].flag());
-    EXPECT_EQ(list("new_user_bag", {"id", "canBuy"}), "211 true, 212 true");
+    EXPECT_EQ(fieldsOfList("new_user_bag", {"id", "canBuy"}), "211 true, 212 true");
     account().ensure("skins").ensure("owned").push(2);  // the pack then has its pieces instead
     const Json packs = data("new_user_bag")["list"];
     for (const Json& pack : packs) {
         EXPECT_TRUE(ask("userInfo")["data"]["new_bag_status"].flag());  // while a pack is left
         buy(pack);
     }
-    EXPECT_EQ(list("new_user_bag", {"id", "canBuy"}), "211 false, 212 false");
+    EXPECT_EQ(fieldsOfList("new_user_bag", {"id", "canBuy"}), "211 false, 212 false");
     EXPECT_FALSE(ask("userInfo")["data"]["new_bag_status"].flag());
     const Json diamonds = data("shopList")["list"];
     for (const Json& pack : diamonds) {
-        const int64_t before = wallet("diamonds"), yuan = paid();
+        const int64_t before = wallet("diamonds"), yuan = totalPaid();
         EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "");
         EXPECT_EQ(wallet("diamonds"), before + pack["diamonds"].integer() + pack["giveDiamonds"].integer());
-        EXPECT_EQ(paid(), yuan + pack["price"].integer());
+        EXPECT_EQ(totalPaid(), yuan + pack["price"].integer());
     }
     const Json colourful = data("colorful_list")["list"];
     for (const Json& pack : colourful) {
-        const int64_t before = wallet("colorful"), yuan = paid();
+        const int64_t before = wallet("colorful"), yuan = totalPaid();
         EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "");
         EXPECT_EQ(wallet("colorful"), before + pack["prop"][0]["num"].integer() + pack["prop"][1]["num"].integer());
-        EXPECT_EQ(paid(), yuan + pack["price"].integer());
+        EXPECT_EQ(totalPaid(), yuan + pack["price"].integer());
     }
 }
 
@@ -638,10 +640,10 @@ TEST_F(ServerOffers, SpecialBagIsSoldTwiceAWeek) {
     for (int week = 0; week < 2; ++week, now += 7 * kDay) {
         for (int bought = 0; bought < 2; ++bought) {
             const Json page = data("special_gift_bag");
-            EXPECT_EQ(told(Json::list({page}), {"buys", "canBuys"}), std::to_string(bought) + " 2");
-            const int64_t yuan = paid();
+            EXPECT_EQ(fieldsOf(Json::list({page}), {"buys", "canBuys"}), std::to_string(bought) + " 2");
+            const int64_t yuan = totalPaid();
             EXPECT_EQ(refusal("pay", {{"productId", 221}}), "");
-            EXPECT_EQ(paid(), yuan + page["commodity"]["price"].integer());
+            EXPECT_EQ(totalPaid(), yuan + page["commodity"]["price"].integer());
         }
         EXPECT_EQ(refusal("special_gift_bag"), "本周特惠已售罄");
     }
@@ -666,13 +668,13 @@ TEST_F(ServerOffers, SpecialBagIsSoldTwiceAWeek) {
 }
 
 TEST_F(ServerOffers, OneYuanUnlocksTheSecondRowOfRewards) {
-    own({1});
+    setSkins({1});
     ask("userInfo");
-    const auto days = [this] { return told(data("yi_yuan_index")["rewards"], {"freeStatus", "rewardStatus"}); };
+    const auto days = [this] { return fieldsOf(data("yi_yuan_index")["rewards"], {"freeStatus", "rewardStatus"}); };
     EXPECT_EQ(days(), "1 0, 0 0, 0 0, 0 0, 0 0, 0 0, 0 0");
     const int64_t untilMidnight = (dayStart(gameDay(now) + 1) - now) / 1000;
     EXPECT_EQ(data("refresh_hall")["yi_yuan"]["surplus"].integer(), 6 * 24 * 3600 + untilMidnight);
-    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), tickets = has(ItemId::ticket);
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), tickets = itemCount(ItemId::ticket);
     EXPECT_EQ(refusal("yi_yuan_reward"), "");
     EXPECT_EQ(refusal("yi_yuan_reward"), "现在还没有可以领取的奖励");
     EXPECT_EQ(wallet("gold"), gold + 500);
@@ -687,10 +689,12 @@ TEST_F(ServerOffers, OneYuanUnlocksTheSecondRowOfRewards) {
     EXPECT_EQ(data("refresh_hall")["yi_yuan"]["tips"], 0);
     EXPECT_EQ(wallet("gold"), gold + 500 + 500);
     EXPECT_EQ(wallet("diamonds"), diamonds + 5 + 30);
-    EXPECT_EQ(has(ItemId::ticket), tickets + 1);
+    EXPECT_EQ(itemCount(ItemId::ticket), tickets + 1);
     EXPECT_TRUE(account()["skins"]["owned"].contains(5));
     now += 10 * kDay;  // the days are over, but rewards that were paid for can still be claimed
-    const auto entrance = [this] { return told(Json::list({data("refresh_hall")["yi_yuan"]}), {"status", "tips"}); };
+    const auto entrance = [this] {
+        return fieldsOf(Json::list({data("refresh_hall")["yi_yuan"]}), {"status", "tips"});
+    };
     EXPECT_EQ(entrance(), "1 1");
     EXPECT_FALSE(data("yi_yuan_reward").has("style"));
     EXPECT_EQ(days(), "2 2, 2 2, 2 2, 2 2, 2 2, 2 2, 2 2");
@@ -736,9 +740,9 @@ TEST_F(ServerOffers, AdFreeDaysPayADailyGift) {
     EXPECT_EQ(refusal("vip_daily_reward"), "特权已经到期啦");
     EXPECT_EQ(refusal("pay", {{"productId", 241}}), "");
     EXPECT_EQ(refusal("pay", {{"productId", 241}}), "你已经订阅啦");
-    EXPECT_EQ(told(data("privilege_goods")["list"], {"id", "subscribeStatus"}), "241 1, 242 0, 243 0, 244 0");
-    EXPECT_EQ(told(data("privilege_goods")["list"], {"price", "oriPrice"}), "10 12, 25 30, 12 12, 30 30");
-    EXPECT_EQ(paid(), 10);
+    EXPECT_EQ(fieldsOf(data("privilege_goods")["list"], {"id", "subscribeStatus"}), "241 1, 242 0, 243 0, 244 0");
+    EXPECT_EQ(fieldsOf(data("privilege_goods")["list"], {"price", "oriPrice"}), "10 12, 25 30, 12 12, 30 30");
+    EXPECT_EQ(totalPaid(), 10);
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 7 * 24 * 3600);
     EXPECT_TRUE(data("refresh_hall")["vipRewardTips"].flag());
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
@@ -748,11 +752,11 @@ TEST_F(ServerOffers, AdFreeDaysPayADailyGift) {
     EXPECT_EQ(wallet("diamonds"), diamonds + 20);
     EXPECT_FALSE(data("refresh_hall")["vipRewardTips"].flag());
     EXPECT_EQ(refusal("pay", {{"productId", 243}}), "");  // a second week, without a subscription
-    EXPECT_EQ(paid(), 10 + 12);
+    EXPECT_EQ(totalPaid(), 10 + 12);
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 14 * 24 * 3600);
     now += 13 * kDay + 1000;  // the subscription renews itself on the last day
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 8 * 24 * 3600 - 1);
-    EXPECT_EQ(paid(), 10 + 12 + 10);
+    EXPECT_EQ(totalPaid(), 10 + 12 + 10);
     EXPECT_EQ(rowOf(data("mail_index")["list"], "title", "免广告特权已续费")["diamonds"], 60);
     EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "");
     EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "没有这份订阅");
@@ -765,10 +769,10 @@ TEST_F(ServerOffers, ReviveCardsHaveDailyLimits) {
     account().ensure("wallet").set("diamonds", 1000);
     const Json& offers = Economy::at("reviveCards");
     const int64_t adverts = offers[0]["aDay"].integer(), packs = offers[2]["aDay"].integer();
-    int64_t expectedCards = has(ItemId::reviveCard);
+    int64_t expectedCards = itemCount(ItemId::reviveCard);
     for (const auto& [offer, times] : {std::pair{0, adverts}, {1, 1}, {2, packs}})
         expectedCards += goodsIn(offers[offer]["goods"].text()).props[0].num * times;
-    const auto purchases = [this] { return told(data("getConf"), {"id", "exchangeNum"}); };
+    const auto purchases = [this] { return fieldsOf(data("getConf"), {"id", "exchangeNum"}); };
     for (int64_t seen = 1; seen <= adverts; ++seen) {
         EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), "");
         EXPECT_EQ(data("getConf")[0]["exchangeTime"], 3600);
@@ -781,7 +785,7 @@ TEST_F(ServerOffers, ReviveCardsHaveDailyLimits) {
     EXPECT_EQ(refusal("exchange", {{"id", 2}}), "");
     EXPECT_EQ(refusal("exchange", {{"id", 1}}), "活动已结束");  // this offer is only for ads
     EXPECT_EQ(wallet("diamonds"), 1000 - packs * offers[2]["diamonds"].integer() - offers[1]["diamonds"].integer());
-    EXPECT_EQ(has(ItemId::reviveCard), expectedCards);
+    EXPECT_EQ(itemCount(ItemId::reviveCard), expectedCards);
     EXPECT_EQ(purchases(), "1 " + std::to_string(adverts) + ", 2 1, 3 " + std::to_string(packs) + ", 4 0, 5 0");
     now += kDay;
     EXPECT_EQ(purchases(), "1 0, 2 0, 3 0, 4 0, 5 0");
@@ -790,15 +794,15 @@ TEST_F(ServerOffers, ReviveCardsHaveDailyLimits) {
 TEST_F(ServerOffers, KingPassGrantsLevelsMorePointsAndASecondRow) {
     ask("userInfo");
     set("pass.level", 3);
-    const auto points = [this] { return list("txz_task_list", {"integral"}); };
+    const auto points = [this] { return fieldsOfList("txz_task_list", {"integral"}); };
     EXPECT_EQ(points(), "40, 40, 80, 100, 160");
     EXPECT_EQ(refusal("pay", {{"productId", 251}}), "");
     EXPECT_EQ(points(), "60, 60, 120, 150, 240");
     const Json pass = data("txz_get_info");
-    EXPECT_EQ(told(Json::list({pass}), {"level", "isBuy"}), "23 1");
+    EXPECT_EQ(fieldsOf(Json::list({pass}), {"level", "isBuy"}), "23 1");
     EXPECT_TRUE(account()["skins"]["owned"].contains(pass["leftRewardPropId"]));
-    EXPECT_EQ(told(Json::list({data("txz_levelreward_list")["list"][22], data("txz_levelreward_list")["list"][23]}),
-                   {"cReceive", "kReceive"}),
+    EXPECT_EQ(fieldsOf(Json::list({data("txz_levelreward_list")["list"][22], data("txz_levelreward_list")["list"][23]}),
+                       {"cReceive", "kReceive"}),
               "2 2, 0 0");
     set("pass.level", 195);
     set("pass.king", false);
@@ -832,14 +836,14 @@ TEST_F(ServerOffers, PassKeepsFinishedTasksOvernight) {
     const auto levels = [this] {
         Json all = data("txz_levelreward_list")["list"];
         while (all.size() > 4) all.erase(int(all.size()) - 1);
-        return told(all, {"cReceive", "kReceive"});
+        return fieldsOf(all, {"cReceive", "kReceive"});
     };
     EXPECT_EQ(levels(), "1 0, 2 0, 2 0, 0 0");
-    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = has(passCoins);
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = itemCount(passCoins);
     EXPECT_EQ(refusal("txz_level_reward", {{"lvStr", "1,2,3,4"}}), "");
     EXPECT_EQ(refusal("txz_level_reward", {{"lvStr", "1,2,3,4"}}), "现在还没有可以领取的奖励");
     EXPECT_EQ(levels(), "1 0, 1 0, 1 0, 0 0");
     EXPECT_EQ(wallet("gold"), gold);
     EXPECT_EQ(wallet("diamonds"), diamonds + 10);
-    EXPECT_EQ(has(passCoins), coins + 10);
+    EXPECT_EQ(itemCount(passCoins), coins + 10);
 }

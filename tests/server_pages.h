@@ -2,17 +2,17 @@
 // Helpers for tests of the servers' features: short forms of requests, replies and changes to an account.
 
 #include "server/Economy.h"
-#include "tests/asked_server.h"
+#include "tests/server_fixture.h"
 
 // Reasons that many refusals give.
 constexpr const char *kUsedUp = "今日次数已用完", *kTooFewDiamonds = "钻石不足", *kTaken = "奖励已领取",
                      *kNotDue = "现在还不能领取";
 
-struct ServerPages : AskedServer {
+struct ServerPages : ServerFixture {
     // Returns a value as text: "7", "true".
     static std::string read(const Json& value) { return value.isBool() ? value.dump() : value.text(); }
     // Returns these fields of each row in a short form: "1 0, 2 1".
-    static std::string told(const Json& rows, std::initializer_list<const char*> fields) {
+    static std::string fieldsOf(const Json& rows, std::initializer_list<const char*> fields) {
         std::string all;
         for (const Json& row : rows) {
             if (!all.empty()) all += ", ";
@@ -25,16 +25,17 @@ struct ServerPages : AskedServer {
         return found ? *found : Json();
     }
     Json data(const std::string& link, Json params = Json::object()) { return ask(link, std::move(params))["data"]; }
-    std::string list(const char* link, std::initializer_list<const char*> fields, Json params = Json::object()) {
-        return told(data(link, std::move(params))["list"], fields);
+    std::string fieldsOfList(const char* link, std::initializer_list<const char*> fields,
+                             Json params = Json::object()) {
+        return fieldsOf(data(link, std::move(params))["list"], fields);
     }
     // Returns "" if the server accepts the request, and otherwise the message for the player.
     std::string refusal(const char* link, Json params = Json::object()) {
         const Json answer = ask(link, std::move(params));
         return answer["code"] == 0 ? "" : answer["message"].text();
     }
-    void bag(const char* item, int64_t num) { account().ensure("bag").set(item, num); }
-    int64_t paid() { return account()["recharge"]["total"].integer(); }  // yuan
+    void setItem(const char* item, int64_t num) { account().ensure("bag").set(item, num); }
+    int64_t totalPaid() { return account()["recharge"]["total"].integer(); }  // yuan
     // Spends at least so many diamonds at the wish pool, and returns how many.
     int64_t spend(int64_t diamonds) {
         int64_t spent = 0;
@@ -42,7 +43,7 @@ struct ServerPages : AskedServer {
             EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), "");
         return spent;
     }
-    void own(std::initializer_list<Json> skins) { account().ensure("skins").set("owned", Json::list(skins)); }
+    void setSkins(std::initializer_list<Json> skins) { account().ensure("skins").set("owned", Json::list(skins)); }
     Json playEndless(int length, int kills, int place = 1) {
         ask("fight_start");
         now += 10 * 60'000;

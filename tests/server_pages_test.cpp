@@ -180,7 +180,7 @@ TEST_F(ServerPages, ChargesTheExpectedDiamonds) {
     ask("txz_task_list");
     set("pass.level", 3);
     account().ensure("wallet").set("diamonds", 1000).set("colorful", 100);
-    const int64_t bugles = has(45011);
+    const int64_t bugles = itemCount(45011);
     const Json firstMatch{{"gameId", "100001_1"}, {"stage", 1}}, secondMatch{{"gameId", "100001_2"}, {"stage", 1}};
     const struct {
         const char* link;
@@ -212,15 +212,15 @@ TEST_F(ServerPages, ChargesTheExpectedDiamonds) {
     }
     EXPECT_EQ(refusal("colorful_exchange", {{"num", 61}}), "彩钻不足");
     EXPECT_EQ(wallet("colorful"), 60);
-    EXPECT_EQ(has(45011), bugles + 1);
-    EXPECT_EQ(told(Json::list({ask("userInfo")["data"]["passCheckConfig"]}), {"level", "integral"}), "5 40");
-    EXPECT_EQ(list("txz_task_list", {"complete", "state"}), "0 0, 5 1, 0 0, 0 0, 0 0");
+    EXPECT_EQ(itemCount(45011), bugles + 1);
+    EXPECT_EQ(fieldsOf(Json::list({ask("userInfo")["data"]["passCheckConfig"]}), {"level", "integral"}), "5 40");
+    EXPECT_EQ(fieldsOfList("txz_task_list", {"complete", "state"}), "0 0, 5 1, 0 0, 0 0, 0 0");
 }
 
 TEST_F(ServerPages, ResetsDailyLimitsOnTheNextDay) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 100'000);
     account().ensure("recharge").set("total", 68);
-    bag("57", 1000);
+    setItem("57", 1000);
     ask("userInfo");
     EXPECT_EQ(refusal("pay", {{"productId", 242}}), "");  // 30 days without ads, and a chest by mail
     EXPECT_EQ(rowOf(data("mail_index")["list"], "title", "免广告特权礼物")["prop"][0]["id"], 44101);
@@ -287,8 +287,8 @@ TEST_F(ServerPages, RoundsEndWhenThePageSays) {
 TEST_F(ServerPages, ShowsProgressAndNextPrices) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("gold", 100'000);
     account().ensure("recharge").set("total", 598);
-    own({1, 13});
-    for (const char* item : {"50", "54", "55", "56", "57", "60", "61", "62"}) bag(item, 3);
+    setSkins({1, 13});
+    for (const char* item : {"50", "54", "55", "56", "57", "60", "61", "62"}) setItem(item, 3);
     ask("userInfo");
     const std::pair<const char*, Json> actions[] = {{"manghe_freeGold", {}},
                                                     {"treasure_chest_lottery", {{"type", 2}}},
@@ -420,7 +420,7 @@ TEST_F(ServerPages, ShowsProgressAndNextPrices) {
     };
     for (const auto& c : figures) {
         const Json page = data(c.link, c.params);
-        EXPECT_EQ(told(Json::list({*c.path ? page.at(c.path) : page}), c.fields), c.expected) << c.link;
+        EXPECT_EQ(fieldsOf(Json::list({*c.path ? page.at(c.path) : page}), c.fields), c.expected) << c.link;
     }
 }
 
@@ -523,7 +523,7 @@ TEST_F(ServerPages, RefusalsTellTheReason) {
     ask("userInfo");
     ask("fight_start");
     account().ensure("wallet").set("gold", 10'000'000).set("diamonds", 100'000);
-    own({1, 13});
+    setSkins({1, 13});
     const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
     EXPECT_EQ(refusal("sendGift", flower), "");
     const auto accids = [](int count) {
@@ -741,8 +741,8 @@ TEST_F(ServerPages, RefusalsHaveTheExpectedCodes) {
 
 TEST_F(ServerPages, CountsWhatTasksAskFor) {
     account().set("allEvents", true).ensure("wallet").set("diamonds", 5000).set("gold", 500'000);
-    own({1, 501});
-    for (const auto& [item, num] : {std::pair{"45023", 100}, {"45024", 10}, {"45025", 5}}) bag(item, num);
+    setSkins({1, 501});
+    for (const auto& [item, num] : {std::pair{"45023", 100}, {"45024", 10}, {"45025", 5}}) setItem(item, num);
     ask("userInfo");
     account().ensure("skins").set("forms", {{"501", 5}});
     const auto play = [this](const char* start, const char* settle, Json result, Json mode = Json::object()) {

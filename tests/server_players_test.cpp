@@ -10,26 +10,26 @@ struct ServerPlayers : ServerPages {};
 // --- Skins, dress and the pet
 
 TEST_F(ServerPlayers, AddsTheBonusesOfActivatedSkinSets) {
-    own({1, 2, 13, 14, 201, 202, 203});
+    setSkins({1, 2, 13, 14, 201, 202, 203});
     const Json sweets{{"themeId", 2}}, snacks{{"themeId", 4}};
     const auto steps = [&](const Json& theme) {
-        return told(data("skinThemeInfo", theme)["propAdd"], {"need", "actState"});
+        return fieldsOf(data("skinThemeInfo", theme)["propAdd"], {"need", "actState"});
     };
-    EXPECT_EQ(told(data("skinThemeInfo", sweets)["skinLab"], {"id", "own"}), "1 1, 2 1, 5 0, 13 1, 14 1");
+    EXPECT_EQ(fieldsOf(data("skinThemeInfo", sweets)["skinLab"], {"id", "own"}), "1 1, 2 1, 5 0, 13 1, 14 1");
     EXPECT_EQ(steps(snacks), "2 2, 3 2, 4 0");
-    EXPECT_EQ(list("suitAddition", {"additionId"}), "");
+    EXPECT_EQ(fieldsOfList("suitAddition", {"additionId"}), "");
     EXPECT_TRUE(data("refresh_hall")["skinTips"]["theme"].flag());
     for (const Json& theme : {sweets, snacks}) EXPECT_EQ(refusal("activation", theme), "");
     EXPECT_EQ(steps(sweets), "2 1, 3 1, 4 1");
     EXPECT_EQ(steps(snacks), "2 1, 3 1, 4 0");
-    EXPECT_EQ(list("suitAddition", {"additionId", "totalAdd"}), "1 30, 2 300, 3 200, 4 200");
-    EXPECT_EQ(told(data("suitAddition")["list"][0]["suitList"], {"name", "addition"}), "甜品小镇 10, 夜市小吃 20");
+    EXPECT_EQ(fieldsOfList("suitAddition", {"additionId", "totalAdd"}), "1 30, 2 300, 3 200, 4 200");
+    EXPECT_EQ(fieldsOf(data("suitAddition")["list"][0]["suitList"], {"name", "addition"}), "甜品小镇 10, 夜市小吃 20");
     EXPECT_FALSE(data("refresh_hall")["skinTips"]["theme"].flag());
     EXPECT_EQ(refusal("activation", {{"themeId", 99}}), "没有这个主题");
 }
 
 TEST_F(ServerPlayers, UnlocksTheSlotsOfASkinAndKeepsSavedAttributes) {
-    own({1, 13});
+    setSkins({1, 13});
     const auto slots = [this](int level) {
         account().ensure("skins").ensure("levels").set("13", level);
         std::string open;
@@ -39,12 +39,13 @@ TEST_F(ServerPlayers, UnlocksTheSlotsOfASkinAndKeepsSavedAttributes) {
     };
     EXPECT_EQ(slots(1) + " " + slots(2) + " " + slots(3) + " " + slots(10), "1 1 12 1234");
     slots(10);
-    EXPECT_EQ(told(Json::list({data("fight_list")["list"][1]["holeLevel"]}), {"current_level", "max_level"}), "4 16");
+    EXPECT_EQ(fieldsOf(Json::list({data("fight_list")["list"][1]["holeLevel"]}), {"current_level", "max_level"}),
+              "4 16");
     const Json first{{"skinId", 13}, {"res", 1}};
-    bag("45025", 1);
+    setItem("45025", 1);
     EXPECT_EQ(refusal("replaceEntry", first), "没有可以保存的属性");
     const Json offer = data("upgradeEntry", first);
-    EXPECT_EQ(has(45025), 0);
+    EXPECT_EQ(itemCount(45025), 0);
     EXPECT_EQ(refusal("upgradeEntry", first), "洗练石不足");
     EXPECT_EQ(data("fight_list")["list"][1]["holeEntry"]["1"]["id"], offer["id"]);  // the offer is not saved yet
     data("replaceEntry", first);
@@ -57,12 +58,12 @@ TEST_F(ServerPlayers, UnlocksTheSlotsOfASkinAndKeepsSavedAttributes) {
         EXPECT_EQ(data("holeConf")["dailyNum"], ads);
     }
     EXPECT_EQ(refusal("seeAdExchange"), kUsedUp);
-    EXPECT_EQ(has(45025), 9);
+    EXPECT_EQ(itemCount(45025), 9);
 }
 
 TEST_F(ServerPlayers, EvolvesASkinForTheShownPrice) {
-    own({1, 13});
-    bag("1013", 1000);
+    setSkins({1, 13});
+    setItem("1013", 1000);
     account().ensure("wallet").set("gold", 1'000'000);
     const Json skin{{"skinId", 13}};
     const auto page = [this] { return rowOf(data("fight_list")["list"], "id", 13); };
@@ -70,13 +71,13 @@ TEST_F(ServerPlayers, EvolvesASkinForTheShownPrice) {
                   piecesPerLevel = Economy::amount("evolve.pieces");
     for (int level = 1; level < 10; ++level) {
         const Json before = page();
-        const int64_t gold = wallet("gold"), pieces = has(1013), dress = account()["user"]["dress_val"].integer();
+        const int64_t gold = wallet("gold"), pieces = itemCount(1013), dress = account()["user"]["dress_val"].integer();
         EXPECT_EQ(before["lv"], level);
         EXPECT_EQ(data("skinUpgrade", skin)["is_new"], level == 9);
         EXPECT_EQ(before["upgradeNeed"]["gold"], goldPerLevel * level);
         EXPECT_EQ(before["upgradeNeed"]["debris"], piecesPerLevel * level);
         EXPECT_EQ(gold - wallet("gold"), goldPerLevel * level);
-        EXPECT_EQ(pieces - has(1013), piecesPerLevel * level);
+        EXPECT_EQ(pieces - itemCount(1013), piecesPerLevel * level);
         EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + Economy::amount("evolve.dress"));
         EXPECT_EQ(page()["curAttr"], before["nextAttr"]);
     }
@@ -86,28 +87,28 @@ TEST_F(ServerPlayers, EvolvesASkinForTheShownPrice) {
 
 TEST_F(ServerPlayers, MakesAdvancesAndAwakensAThemedSkin) {
     account().ensure("wallet").set("gold", 100'000);
-    own({1});
-    bag("1501", 59), bag("45023", 30), bag("45024", 3);
+    setSkins({1});
+    setItem("1501", 59), setItem("45023", 30), setItem("45024", 3);
     const auto theme = [this] { return data("ni_theme")["list"][0]; };
     EXPECT_EQ(refusal("ni_skin_upgrade", {{"skinId", 501}}), "碎片不足");
     EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "尚未拥有该霓裳");
-    bag("1501", 60);
+    setItem("1501", 60);
     EXPECT_EQ(refusal("ni_skin_upgrade", {{"skinId", 501}}), "");
     EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
     EXPECT_EQ(theme()["own"], 1);
-    EXPECT_EQ(list("fight_list", {"id", "isNi"}), "1 0, 501 1");
+    EXPECT_EQ(fieldsOfList("fight_list", {"id", "isNi"}), "1 0, 501 1");
     int64_t stones = 30, gold = wallet("gold");
     for (int step = 1; step < 6; ++step) {
         stones -= theme()["current"]["cost_jinjie"].integer();
         gold -= theme()["current"]["cost_gold"].integer();
         EXPECT_EQ(refusal("ni_theme_upgrade", {{"themeId", 501}}), "");
     }
-    EXPECT_EQ(std::pair(has(45023), wallet("gold")), std::pair(stones, gold));
+    EXPECT_EQ(std::pair(itemCount(45023), wallet("gold")), std::pair(stones, gold));
     EXPECT_EQ(stones, 30 - 25);
     EXPECT_EQ(theme()["current"]["isJueXing"], 1);
     EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 502}}), "尚未拥有该霓裳");
     EXPECT_EQ(data("ni_theme_upgrade", {{"themeId", 501}})["isFighting"], 1);
-    EXPECT_EQ(has(45024), 0);
+    EXPECT_EQ(itemCount(45024), 0);
     EXPECT_EQ(theme()["realId"], 502);
     EXPECT_EQ(data("ni_theme")["fighting"], 502);
     EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
@@ -115,7 +116,7 @@ TEST_F(ServerPlayers, MakesAdvancesAndAwakensAThemedSkin) {
 
 TEST_F(ServerPlayers, TakesOffExpiredSkins) {
     account().ensure("user").set("is_new", false);
-    own({1, 2001, 10, 2002, 3001});
+    setSkins({1, 2001, 10, 2002, 3001});
     account().ensure("skins").set("until", {{"10", now + kDay}, {"2002", now + kDay}, {"3001", now + kDay}});
     EXPECT_EQ(refusal("set_skin", {{"skinId", 10}}), "");
     EXPECT_EQ(refusal("set_skin", {{"skinId", 2002}, {"type", 2}}), "");
@@ -128,23 +129,23 @@ TEST_F(ServerPlayers, TakesOffExpiredSkins) {
         return user["fightSkin"].text() + " " + data("kill_list")["fighting"].text() + " " +
                account()["skins"]["pendant"].text() + " " + user["expirationTime"].text();
     };
-    EXPECT_EQ(list("fight_list", {"id", "expirationTime"}), "1 0, 10 86400");
+    EXPECT_EQ(fieldsOfList("fight_list", {"id", "expirationTime"}), "1 0, 10 86400");
     EXPECT_EQ(worn(), "10 2002 3001 86400");
     const Json bagItems = data("backpack")["knapsack"];
     EXPECT_EQ(rowOf(bagItems, "id", 10)["limit"].integer(), now / 1000 + 24 * 3600);
     EXPECT_EQ(rowOf(bagItems, "id", 1)["limit"], -1);
     std::string wardrobe;
     for (const char* tab : {"skins", "kill_skins", "pandants", "ni_skins"})
-        wardrobe += told(data("userinfo_skin_list")[tab], {"id"}) + "; ";
+        wardrobe += fieldsOf(data("userinfo_skin_list")[tab], {"id"}) + "; ";
     EXPECT_EQ(wardrobe, "10, 1; 2002, 2001; 3001; ; ");
     now += kDay;
     EXPECT_EQ(worn(), "1 2001 0 0");
-    EXPECT_EQ(list("fight_list", {"id"}), "1");
-    EXPECT_EQ(told(data("userinfo_skin_list")["kill_skins"], {"id"}), "2001");
+    EXPECT_EQ(fieldsOfList("fight_list", {"id"}), "1");
+    EXPECT_EQ(fieldsOf(data("userinfo_skin_list")["kill_skins"], {"id"}), "2001");
 }
 
 TEST_F(ServerPlayers, SellsEffectsAndPendantsForTheListedPrices) {
-    own({1});
+    setSkins({1});
     account().ensure("wallet").set("gold", 100'000).set("diamonds", 10'000);
     const std::pair<const char*, const char*> lists[] = {{"kill_list", "kill_obtain"},
                                                          {"pendant_list", "pendant_obtain"}};
@@ -158,14 +159,14 @@ TEST_F(ServerPlayers, SellsEffectsAndPendantsForTheListedPrices) {
             const Json item{{"skinId", row["id"]}};
             if (unlockType == 3) {
                 EXPECT_EQ(refusal(obtain, item), "碎片不足");
-                bag(row["debrisId"].text().c_str(), need);
+                setItem(row["debrisId"].text().c_str(), need);
             }
             const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"),
                           dress = account()["user"]["dress_val"].integer();
             EXPECT_EQ(refusal(obtain, item), "");
             EXPECT_EQ(gold - wallet("gold"), unlockType == 2 ? need : 0);
             EXPECT_EQ(diamonds - wallet("diamonds"), unlockType == 1 ? need : 0);
-            EXPECT_EQ(has(int(row["debrisId"].integer())), 0);
+            EXPECT_EQ(itemCount(int(row["debrisId"].integer())), 0);
             EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + row["dressNum"].integer());
             EXPECT_EQ(rowOf(data(rows)["list"], "id", row["id"])["own"], 1);
             EXPECT_EQ(refusal(obtain, item), "已经拥有啦");
@@ -180,14 +181,14 @@ TEST_F(ServerPlayers, PaysEachDressLevelOnceAndAgainForAnAd) {
     const auto levels = [this] {
         Json rewards = data("fashionMain", {{"twice", true}})["rewardList"];
         while (rewards.size() > 3) rewards.erase(int(rewards.size()) - 1);
-        return told(rewards, {"lv", "state", "commonGet", "adGet"});
+        return fieldsOf(rewards, {"lv", "state", "commonGet", "adGet"});
     };
     const auto hasReward = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["4"][0].flag(); };
     EXPECT_EQ(levels(), "2 1 0 0, 3 1 0 0, 4 0 0 0");
-    const std::string levelList = told(data("fashionMain")["rewardList"], {"lv"});
+    const std::string levelList = fieldsOf(data("fashionMain")["rewardList"], {"lv"});
     EXPECT_EQ(levelList.substr(levelList.find("59"), 56), "59, 60, 70, 80, 90, 100, 110, 120, 130, 135, 140, 150, 1");
-    EXPECT_EQ(told(data("fashionMain")["rewardList"], {"lv", "state"}).substr(0, 13), "2 2, 3 2, 4 1");
-    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), pieces = has(1213);
+    EXPECT_EQ(fieldsOf(data("fashionMain")["rewardList"], {"lv", "state"}).substr(0, 13), "2 2, 3 2, 4 1");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), pieces = itemCount(1213);
     EXPECT_TRUE(hasReward());
     for (int level : {2, 3})
         for (int forAd : {0, 1}) {
@@ -199,13 +200,13 @@ TEST_F(ServerPlayers, PaysEachDressLevelOnceAndAgainForAnAd) {
     EXPECT_EQ(levels(), "2 1 1 1, 3 1 1 1, 4 0 0 0");
     EXPECT_EQ(wallet("gold"), gold + 2 * (500 + 800));
     EXPECT_EQ(wallet("diamonds"), diamonds + 2 * (5 + 8));
-    EXPECT_EQ(has(1213), pieces + 10);
+    EXPECT_EQ(itemCount(1213), pieces + 10);
 }
 
 TEST_F(ServerPlayers, CountsOnlyOwnedItemsOnTheDressPage) {
-    own({1, 2, 2001, 3001});
+    setSkins({1, 2, 2001, 3001});
     const Json page = data("fashionMain");
-    EXPECT_EQ(told(Json::list({page}), {"skinOwnDre", "killOwnDre", "pendantOwnDre"}), "90 40 60");
+    EXPECT_EQ(fieldsOf(Json::list({page}), {"skinOwnDre", "killOwnDre", "pendantOwnDre"}), "90 40 60");
     EXPECT_GT(page["skinTotalDre"].integer(), 1000);
 }
 
@@ -232,20 +233,20 @@ TEST_F(ServerPlayers, GivesFramesAndAvatarsForAchievements) {
 }
 
 TEST_F(ServerPlayers, FeedsThePetAndPaysEachLevelTwice) {
-    bag("45019", 4), bag("45020", 0), bag("45021", 2), bag("45022", 0);
+    setItem("45019", 4), setItem("45020", 0), setItem("45021", 2), setItem("45022", 0);
     const auto pet = [](const Json& reply) {
         return reply["snakeInfo"]["lv"].text() + " " + reply["snakeInfo"]["len"].text();
     };
     EXPECT_EQ(pet(data("snake_feed_index")), "1 40");
     EXPECT_EQ(pet(data("snake_feed_feed", {{"id", 45019}, {"num", 3}})), "2 160");
-    EXPECT_EQ(has(45019), 1);
+    EXPECT_EQ(itemCount(45019), 1);
     EXPECT_EQ(refusal("snake_feed_feed", {{"id", 45019}, {"num", 2}}), "食物不够了");
     EXPECT_EQ(pet(data("snake_feed_feed", {{"type", 1}})), "3 600");
     EXPECT_EQ(refusal("snake_feed_feed", {{"type", 1}}), "食物不够了");
     const auto levels = [this] {
         Json rewards = data("snake_feed_lv_reward_list")["lvRewards"];
         while (rewards.size() > 3) rewards.erase(int(rewards.size()) - 1);
-        return told(rewards, {"lv", "rewardStatus", "bigRewardStatus"});
+        return fieldsOf(rewards, {"lv", "rewardStatus", "bigRewardStatus"});
     };
     EXPECT_EQ(levels(), "2 0 0, 3 0 0, 4 -1 -1");
     const int64_t gold = wallet("gold");
@@ -258,7 +259,7 @@ TEST_F(ServerPlayers, FeedsThePetAndPaysEachLevelTwice) {
     EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 2}, {"type", 1}}), "现在还没有可以领取的奖励");
     EXPECT_EQ(data("refresh_hall")["snake_feed"]["tips"], 0);
     EXPECT_EQ(wallet("gold"), gold + 200 + 200);
-    EXPECT_EQ(has(45020), 2 + 2 + 1);
+    EXPECT_EQ(itemCount(45020), 2 + 2 + 1);
     for (int ads = 1; ads <= 3; ++ads) EXPECT_EQ(data("snake_feed_video_food")["videoTimes"], ads);
     EXPECT_EQ(refusal("snake_feed_video_food"), kUsedUp);
     EXPECT_EQ(data("snake_feed_food_access")["list"][0]["times"], 3);
@@ -268,9 +269,9 @@ TEST_F(ServerPlayers, ChangesThePetsLookAsItGrows) {
     std::string looks;
     for (const int metres : {0, 1, 6, 50, 200, 700, 2000}) {
         account().ensure("soulSnake").set("metres", metres).set("more", 40);
-        looks +=
-            told(Json::list({data("snake_feed_index")["snakeInfo"]}), {"lv", "curExp", "expValue", "skinId", "stage"}) +
-            ", ";
+        looks += fieldsOf(Json::list({data("snake_feed_index")["snakeInfo"]}),
+                          {"lv", "curExp", "expValue", "skinId", "stage"}) +
+                 ", ";
     }
     EXPECT_EQ(looks,
               "1 10 40 1 1, 1 35 40 1 1, 3 58 84 1 1, 10 108 238 2 2, 21 30 480 10 3, 39 524 876 13 4, "
@@ -283,10 +284,10 @@ TEST_F(ServerPlayers, PaysMatchesByLengthWithDailyLimits) {
     ask("userInfo");
     account().ensure("skins").set("worn", 1).set("steps", Json::object());
     const auto endless = [this](int length) {
-        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = has(64);
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = itemCount(64);
         playEndless(length, 0);
         return std::to_string(wallet("gold") - gold) + " " + std::to_string(wallet("diamonds") - diamonds) + " " +
-               std::to_string(has(64) - coins);
+               std::to_string(itemCount(64) - coins);
     };
     EXPECT_EQ(endless(100) + ", " + endless(999) + ", " + endless(2000) + ", " + endless(30'000),
               "25 0 2, 250 0 2, 504 2 2, 806 3 2");
@@ -329,7 +330,8 @@ TEST_F(ServerPlayers, DoublesTheRewardOfAnEndlessMatch) {
     EXPECT_EQ(doubled, "2 2 2 2 8 2 ");
     EXPECT_EQ(mysteries, "..!..!");
     const Json record = data("endless_pattern");
-    EXPECT_EQ(told(Json::list({record}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}), "6 0 0 2006 1");
+    EXPECT_EQ(fieldsOf(Json::list({record}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}),
+              "6 0 0 2006 1");
 }
 
 // The results suggest a family to players who have none.
@@ -345,7 +347,9 @@ TEST_F(ServerPlayers, PaysTheChestsForTheLengthOfADay) {
     EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 0);
     playEndless(3500, 1);
     EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 1);
-    const auto chests = [this] { return list("endless_daily_list139", {"num", "status", "commonGet", "adGet"}); };
+    const auto chests = [this] {
+        return fieldsOfList("endless_daily_list139", {"num", "status", "commonGet", "adGet"});
+    };
     EXPECT_EQ(chests(), "1000 1 0 0, 3000 1 0 0, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
     const Json &first = Economy::at("lengthChests.endless.0"), &second = Economy::at("lengthChests.endless.1");
     const int64_t gold = wallet("gold") + first["gold"].integer() + 2 * second["gold"].integer(),
@@ -362,7 +366,7 @@ TEST_F(ServerPlayers, PaysTheChestsForTheLengthOfADay) {
     ask("survival_start");
     now += 10 * 60'000;
     ask("settleSC", {{"score", 700}, {"addedScore", 700}});
-    EXPECT_EQ(list("survive_daily_list", {"num", "status"}), "500 1, 1500 0, 3000 0, 6000 0");
+    EXPECT_EQ(fieldsOfList("survive_daily_list", {"num", "status"}), "500 1, 1500 0, 3000 0, 6000 0");
     now += kDay;
     EXPECT_EQ(data("endless_daily_list139")["today_total"], 0);
 }
@@ -380,7 +384,7 @@ TEST_F(ServerPlayers, AcceptsAResultAfterTheClockWasSetBack) {
 TEST_F(ServerPlayers, PaysMoreForEachFourthSurvivalMatch) {
     account().ensure("skins").set("worn", 1);
     std::string adRewards;
-    const int64_t tickets = has(45002);
+    const int64_t tickets = itemCount(45002);
     for (int match = 1; match <= 4; ++match) {
         ask("survival_start");
         now += 10 * 60'000;
@@ -395,8 +399,8 @@ TEST_F(ServerPlayers, PaysMoreForEachFourthSurvivalMatch) {
                      std::to_string(wallet("diamonds") - diamonds) + " ";
     }
     EXPECT_EQ(adRewards, "1/1 1/1 1/1 2/0 ");
-    EXPECT_EQ(has(45002), tickets + 1);
-    EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "maxScore", "maxKill"}), "4 804 2");
+    EXPECT_EQ(itemCount(45002), tickets + 1);
+    EXPECT_EQ(fieldsOf(Json::list({data("survival_pattern")}), {"totalPlay", "maxScore", "maxKill"}), "4 804 2");
 }
 
 TEST_F(ServerPlayers, PaysAWonDominationAndRanksIt) {
@@ -417,7 +421,9 @@ TEST_F(ServerPlayers, PaysAWonDominationAndRanksIt) {
 }
 
 TEST_F(ServerPlayers, UnlocksTheNextMeleeAfterAWin) {
-    const auto gears = [this] { return told(data("big_fight_activityInfo")["activityInfo"], {"unlock", "bestScore"}); };
+    const auto gears = [this] {
+        return fieldsOf(data("big_fight_activityInfo")["activityInfo"], {"unlock", "bestScore"});
+    };
     EXPECT_EQ(gears(), "true 68, false 122, false 196");
     std::string revivals;
     for (int gear : {0, 1, 2}) revivals += data("big_fight_resurrection_popup", {{"gear", gear}})["times"].text();
@@ -448,10 +454,10 @@ TEST_F(ServerPlayers, UnlocksClassicStagesInOrderAndPaysThemOnce) {
     const auto run = [&](int score) { return Json{{"gameId", begun["gameId"]}, {"stage", 1}, {"score", score}}; };
     now += 5 * 60'000;
     EXPECT_EQ(refusal("classic_stage_reward", run(9)), "分数还不够");
-    const int64_t gold = wallet("gold"), chests = has(44023);
+    const int64_t gold = wallet("gold"), chests = itemCount(44023);
     EXPECT_EQ(refusal("classic_stage_reward", run(10)), "");
     EXPECT_EQ(refusal("classic_stage_reward", run(10)), "首通奖励已领取");
-    EXPECT_EQ("6," + std::to_string(wallet("gold") - gold) + ";44023," + std::to_string(has(44023) - chests),
+    EXPECT_EQ("6," + std::to_string(wallet("gold") - gold) + ";44023," + std::to_string(itemCount(44023) - chests),
               begun["stage"]["reward"].text());
     const Json ended = data("classic_settle", run(40))["info"];
     EXPECT_TRUE(ended["isNew"].flag());
@@ -486,7 +492,7 @@ TEST_F(ServerPlayers, UnlocksClassicStagesInOrderAndPaysThemOnce) {
     EXPECT_EQ(refusal("classic_buy", {{"skinId", 50007}}), "已拥有该皮肤");
     EXPECT_EQ(refusal("classic_set_skin", {{"skinId", 50007}}), "");
     EXPECT_EQ(wallet("diamonds"), 10'000 - 280 - 2250);
-    EXPECT_EQ(list("classic_shop_list", {"state", "fighting"}), "1 false, 0 false, 1 true, 0 false");
+    EXPECT_EQ(fieldsOfList("classic_shop_list", {"state", "fighting"}), "1 false, 0 false, 1 true, 0 false");
 }
 
 TEST_F(ServerPlayers, ChargesTheShownPriceForRevivals) {
@@ -499,18 +505,19 @@ TEST_F(ServerPlayers, ChargesTheShownPriceForRevivals) {
         {"big_fight_roomId", "big_fight_resurrection_popup", "big_fight_resurrection", "10/0 0/1 20/0 0/1 40/0 !"},
     };
     account().ensure("wallet").set("diamonds", 1000);
-    bag("45001", 100);
+    setItem("45001", 100);
     for (const auto& mode : modes) {
         ask(mode.start);
         std::string costs;
         for (int i = 0; i < 7 && !costs.ends_with('!'); ++i) {
             const Json price = data(mode.window);
-            const int64_t diamonds = wallet("diamonds"), cards = has(45001);
+            const int64_t diamonds = wallet("diamonds"), cards = itemCount(45001);
             const std::string reason = refusal(mode.revive, {{"type", i % 2 ? 0 : 1}});
             if (reason.empty()) {
-                EXPECT_EQ(i % 2 ? cards - has(45001) : diamonds - wallet("diamonds"),
+                EXPECT_EQ(i % 2 ? cards - itemCount(45001) : diamonds - wallet("diamonds"),
                           price[i % 2 ? "propNum" : "spend"].integer());
-                costs += std::to_string(diamonds - wallet("diamonds")) + "/" + std::to_string(cards - has(45001)) + " ";
+                costs += std::to_string(diamonds - wallet("diamonds")) + "/" +
+                         std::to_string(cards - itemCount(45001)) + " ";
             } else {
                 EXPECT_EQ(reason, "本局复活次数已用完");
                 costs += "!";
@@ -523,15 +530,15 @@ TEST_F(ServerPlayers, ChargesTheShownPriceForRevivals) {
 TEST_F(ServerPlayers, ChargesOneMoreCardForEachRevivalInTheBlackHole) {
     account().ensure("wallet").set("diamonds", 1000);
     account().set("timedItems", Json::list({{{"id", 45047}, {"num", 1}, {"limit", (now + kDay) / 1000}}}));
-    bag("45001", 3);
+    setItem("45001", 3);
     const Json room{{"type", 1}, {"roomId", 3}};
     std::string shownCosts, paid;
     for (int i = 0; i < 5; ++i) {
         shownCosts += data("devour_resurrection_popup", room)["cardCost"].text() + " ";
-        const int64_t diamonds = wallet("diamonds"), cards = has(45001);
+        const int64_t diamonds = wallet("diamonds"), cards = itemCount(45001);
         const Json reply = data("devour_resurrection", room);
         EXPECT_EQ(reply["diamond"].integer(), diamonds - wallet("diamonds"));
-        paid += std::to_string(cards - has(45001)) + "/" + std::to_string(diamonds - wallet("diamonds")) + " ";
+        paid += std::to_string(cards - itemCount(45001)) + "/" + std::to_string(diamonds - wallet("diamonds")) + " ";
     }
     EXPECT_EQ(shownCosts, "1 2 3 4 5 ");
     EXPECT_EQ(paid, "0/0 2/0 1/20 0/40 0/50 ");
@@ -541,7 +548,7 @@ TEST_F(ServerPlayers, ChargesOneMoreCardForEachRevivalInTheBlackHole) {
 TEST_F(ServerPlayers, PaysTheTasksOfTheBlackHoleOnce) {
     ask("devour_info");
     account().ensure("blackHole").set("tasks", {{"kills", 25}, {"matches", 9}, {"together", 1}});
-    const auto tasks = [this] { return told(data("devour_info")["taskList"], {"done", "receive"}); };
+    const auto tasks = [this] { return fieldsOf(data("devour_info")["taskList"], {"done", "receive"}); };
     EXPECT_EQ(tasks(), "25 1, 9 0, 1 1");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
     EXPECT_EQ(refusal("devour_task_receive", {{"taskId", 1}}), "");
@@ -550,7 +557,7 @@ TEST_F(ServerPlayers, PaysTheTasksOfTheBlackHoleOnce) {
     EXPECT_EQ(wallet("diamonds"), diamonds + 20);
     EXPECT_EQ(tasks(), "25 2, 9 0, 1 1");
     account().ensure("blackHole").set("stars", 10).set("escape", {{"lost", 3}, {"forLeaving", 2}, {"told", false}});
-    EXPECT_EQ(told(data("blackHoleEscapeSettle"), {"runStar", "addStar"}), "-2 -3");
+    EXPECT_EQ(fieldsOf(data("blackHoleEscapeSettle"), {"runStar", "addStar"}), "-2 -3");
     EXPECT_EQ(refusal("seeAdRunPunishment"), "");
     EXPECT_EQ(account()["blackHole"]["stars"], 12);
     EXPECT_EQ(refusal("seeAdRunPunishment"), "没有可以恢复的积分");
@@ -658,8 +665,8 @@ TEST_F(ServerPlayers, ShowsTheSameValuesInThePlayersRowAndSummary) {
         const Json rowFields = page[board.rows][place - 1];
         EXPECT_EQ(rowFields["accid"], "100001");
         EXPECT_EQ(page["cur_reward"], rowFields["reward"]);
-        EXPECT_EQ(told(Json::list({page}), board.summaryFields), board.expected);
-        EXPECT_EQ(told(Json::list({rowFields}), board.rowFields), board.expected);
+        EXPECT_EQ(fieldsOf(Json::list({page}), board.summaryFields), board.expected);
+        EXPECT_EQ(fieldsOf(Json::list({rowFields}), board.rowFields), board.expected);
     }
 
     account().set("familyId", "3");
@@ -672,7 +679,7 @@ TEST_F(ServerPlayers, ShowsTheSameValuesInThePlayersRowAndSummary) {
 
 TEST_F(ServerPlayers, ShowsTheRewardsOfTheBoards) {
     const auto steps = [this](const char* link, Json params) {
-        return told(data(link, std::move(params))["reward_config"], {"gold", "diamonds"});
+        return fieldsOf(data(link, std::move(params))["reward_config"], {"gold", "diamonds"});
     };
     EXPECT_EQ(steps("rank_reward", {{"type", "daily"}}), "2000 30, 1000 20, 600 10, 400 5, 200 2");
     EXPECT_EQ(steps("rank_reward", {{"type", "weekly"}}), "6000 90, 3000 60, 1800 30, 1200 15, 600 6");
@@ -713,8 +720,8 @@ TEST_F(ServerPlayers, ConvertsStarsToTiers) {
     for (const int stars : {0, 3, 4, 45, 120}) {
         set("rank.stars", stars);
         set("blackHole.stars", stars);
-        teamTiers += told(Json::list({data("refresh_hall")["match"]["rank"]}), {"id", "star"}) + ", ";
-        blackHoleTiers += told(Json::list({data("devour_info")["seasonInfo"]}), {"id", "star"}) + ", ";
+        teamTiers += fieldsOf(Json::list({data("refresh_hall")["match"]["rank"]}), {"id", "star"}) + ", ";
+        blackHoleTiers += fieldsOf(Json::list({data("devour_info")["seasonInfo"]}), {"id", "star"}) + ", ";
     }
     EXPECT_EQ(teamTiers, "30101 0, 30101 3, 30102 1, 30112 2, 30125 12, ");
     EXPECT_EQ(blackHoleTiers, "30101 0, 30101 3, 30102 1, 30113 3, 30121 38, ");
@@ -724,7 +731,7 @@ TEST_F(ServerPlayers, ShowsThePastSeasonsOfAResident) {
     const Json resident{{"_accid", "2000016"}};
     for (int month = 0; month < 2; ++month, now += 31 * kDay) {
         const int64_t season = data("match_get")["seasonId"].integer();
-        EXPECT_EQ(told(data("team_pattern", resident)["historySeason"], {"season"}),
+        EXPECT_EQ(fieldsOf(data("team_pattern", resident)["historySeason"], {"season"}),
                   std::to_string(season - 1) + ", " + std::to_string(season - 2));
     }
     EXPECT_EQ(refusal("team_pattern", {{"_accid", "nobody"}}), "该玩家不存在");
@@ -742,12 +749,14 @@ TEST_F(ServerPlayers, ShowsAProfile) {
     account(other).ensure("skins").set("worn", 13);
     account(other).ensure("user").set("signature", "你好").set("age", 20);
     const Json card = data("centIndex", {{"_accid", other}});
-    EXPECT_EQ(told(Json::list({card}), {"accid", "vvip_lv", "fockOnCount", "inviteCode", "skinId", "signature", "age"}),
-              "100002 3 2 100002 13 你好 20");
-    EXPECT_EQ(told(Json::list({card}), {"ranInfo.id", "ranInfo.star", "blackInfoRank.id"}), "30112 2 30113");
+    EXPECT_EQ(
+        fieldsOf(Json::list({card}), {"accid", "vvip_lv", "fockOnCount", "inviteCode", "skinId", "signature", "age"}),
+        "100002 3 2 100002 13 你好 20");
+    EXPECT_EQ(fieldsOf(Json::list({card}), {"ranInfo.id", "ranInfo.star", "blackInfoRank.id"}), "30112 2 30113");
     EXPECT_EQ(card["familyName"], server.sharedRecord("family 3")["name"]);
     const auto relation = [&] {
-        return told(Json::list({data("centIndex", {{"_accid", other}})}), {"followed", "is_spot_guard", "fansCount"});
+        return fieldsOf(Json::list({data("centIndex", {{"_accid", other}})}),
+                        {"followed", "is_spot_guard", "fansCount"});
     };
     EXPECT_EQ(relation(), "1 0 0");
     EXPECT_EQ(refusal("attentionTarget", {{"oid", other}}) + refusal("spot_guard", {{"_accid", other}}), "");
@@ -767,15 +776,15 @@ TEST_F(ServerPlayers, ShowsVisitorsAndGiftsOnTheProfile) {
     EXPECT_EQ(ask("sendGift", {{"propId", 40001}, {"propNum", 3}, {"toAccid", "100001"}}, guest)["code"], 0);
     EXPECT_EQ(account(guest)["bag"]["40001"], 0);
     EXPECT_EQ(account()["user"]["charm_value"].integer(), charm + 3);
-    EXPECT_EQ(told(data("latest_news")["news"], {"text"}), "1次新来访, 2次新守护, 1份新礼物");
+    EXPECT_EQ(fieldsOf(data("latest_news")["news"], {"text"}), "1次新来访, 2次新守护, 1份新礼物");
     ask("clear_news", {{"type", "2"}});
-    EXPECT_EQ(told(data("latest_news")["news"], {"text"}), "1次新来访, 1份新礼物");
-    EXPECT_EQ(list("guardRank", {"accid", "guard"}), "100002 8");
-    EXPECT_EQ(list("giftHistory", {"accid", "propId", "propNum"}, {{"type", 1}}), "100002 40001 3");
-    EXPECT_EQ(list("giftHistory", {"accid"}, {{"type", 2}}), "");
-    EXPECT_EQ(list("guard_record", {"accid"}), "100002, 100002");
+    EXPECT_EQ(fieldsOf(data("latest_news")["news"], {"text"}), "1次新来访, 1份新礼物");
+    EXPECT_EQ(fieldsOfList("guardRank", {"accid", "guard"}), "100002 8");
+    EXPECT_EQ(fieldsOfList("giftHistory", {"accid", "propId", "propNum"}, {{"type", 1}}), "100002 40001 3");
+    EXPECT_EQ(fieldsOfList("giftHistory", {"accid"}, {{"type", 2}}), "");
+    EXPECT_EQ(fieldsOfList("guard_record", {"accid"}), "100002, 100002");
     const auto visits = [this] {
-        return told(Json::list({data("visitor_record")}), {"todayTimes", "yesterdayTimes", "totalTimes"});
+        return fieldsOf(Json::list({data("visitor_record")}), {"todayTimes", "yesterdayTimes", "totalTimes"});
     };
     EXPECT_EQ(visits(), "1 0 1");
     now += kDay;
@@ -789,7 +798,7 @@ TEST_F(ServerPlayers, ShowsTitlesInTheChosenOrder) {
     ask("titleList");
     account().ensure("titles").set("shown", Json::list());
     const auto shown = [this] {
-        return told(data("titleList")["showList"], {"id"}) + "; " + told(data("centIndex")["showList"], {"id"});
+        return fieldsOf(data("titleList")["showList"], {"id"}) + "; " + fieldsOf(data("centIndex")["showList"], {"id"});
     };
     for (int id : {42010, 42007, 42001}) EXPECT_EQ(refusal("title_set_up", {{"titleId", id}, {"type", 1}}), "");
     EXPECT_EQ(refusal("title_set_up", {{"titleId", 42011}, {"type", 1}}), "还没有获得这个称号");
@@ -804,8 +813,10 @@ TEST_F(ServerPlayers, ShowsTitlesInTheChosenOrder) {
     EXPECT_EQ(data("centIndex")["effectTitleId"], 0);
     EXPECT_EQ(refusal("set_gong", {{"id", 49003}, {"type", 1}}), "还没有获得这面铜锣");
     EXPECT_EQ(refusal("set_gong", {{"id", 49001}, {"type", 1}}), "");
-    EXPECT_EQ(list("gong_list", {"inuse"}), "1, 0, 0, 0");
-    const auto gong = [this] { return told(Json::list({data("userInfo")["gong"]}), {"id", "surplusTime", "show"}); };
+    EXPECT_EQ(fieldsOfList("gong_list", {"inuse"}), "1, 0, 0, 0");
+    const auto gong = [this] {
+        return fieldsOf(Json::list({data("userInfo")["gong"]}), {"id", "surplusTime", "show"});
+    };
     EXPECT_EQ(gong(), "49001 -1 1");
     set("titles.until.49001", now + 60'000);
     EXPECT_EQ(gong(), "49001 60 1");
@@ -815,15 +826,16 @@ TEST_F(ServerPlayers, ShowsTitlesInTheChosenOrder) {
 
 TEST_F(ServerPlayers, CountsMatchResultsInTheHonours) {
     playEndless(900, 3, 1), playEndless(800, 5, 3), playEndless(700, 2, 2);
-    EXPECT_EQ(told(Json::list({data("endless_pattern")}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}),
-              "3 1 1 900 5");
+    EXPECT_EQ(
+        fieldsOf(Json::list({data("endless_pattern")}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}),
+        "3 1 1 900 5");
     EXPECT_EQ(data("endless_pattern")["maxLenRank"], data("total_rank")["cur_rank"]);
     for (const int minutes : {9, 11, 21}) {
         ask("survival_start");
         now += minutes * 60'000;
         ask("settleSC", {{"score", 700}, {"addedScore", 700}, {"time", minutes * 60}, {"kill", 2}});
     }
-    EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "liveTime20", "liveTime10"}), "3 1 2");
+    EXPECT_EQ(fieldsOf(Json::list({data("survival_pattern")}), {"totalPlay", "liveTime20", "liveTime10"}), "3 1 2");
 }
 
 TEST_F(ServerPlayers, LimitsTheAlbumAndCountsPlaysOfTheVoice) {
@@ -842,7 +854,7 @@ TEST_F(ServerPlayers, LimitsTheAlbumAndCountsPlaysOfTheVoice) {
     EXPECT_EQ(upload(3, "voice/a.mp3"), -2022);
     for (int i = 0; i < 2; ++i) ask("add_audio_playback", {{"toAccid", "100001"}}, "100002");
     const auto voice = [this] {
-        return told(Json::list({data("centIndex")}), {"audioStatus", "audioDuration", "audioViews"});
+        return fieldsOf(Json::list({data("centIndex")}), {"audioStatus", "audioDuration", "audioViews"});
     };
     EXPECT_EQ(voice(), "3 4 2");
     now += 60'000;
@@ -876,7 +888,7 @@ TEST_F(ServerPlayers, ShowsWhatFriendsDidLately) {
     const Json host{{"_accid", "100001"}};
     ask("userInfo"), ask("userInfo", {}, guest);
     account().set("follows", Json::list({guest}));
-    const auto row = [this] { return list("friendAttentionList", {"desc", "is_focus_on", "is_friends"}); };
+    const auto row = [this] { return fieldsOfList("friendAttentionList", {"desc", "is_focus_on", "is_friends"}); };
     EXPECT_EQ(row(), " 1 0");
     ask("attentionTarget", {{"oid", "100001"}}, guest);
     ask("centIndex", host, guest);
@@ -888,10 +900,10 @@ TEST_F(ServerPlayers, ShowsWhatFriendsDidLately) {
     EXPECT_EQ(row(), "昨天守护过你 1 1");
     now += 2 * kDay;
     EXPECT_EQ(row(), "3天前守护过你 1 1");
-    EXPECT_EQ(list("guard_record", {"accid", "pastTimes", "is_light"}), guest + " 259200 0");
-    EXPECT_EQ(list("visitor_record", {"accid", "pastTimes", "is_light"}), guest + " 262800 0");
+    EXPECT_EQ(fieldsOfList("guard_record", {"accid", "pastTimes", "is_light"}), guest + " 259200 0");
+    EXPECT_EQ(fieldsOfList("visitor_record", {"accid", "pastTimes", "is_light"}), guest + " 262800 0");
     EXPECT_EQ(refusal("spot_guard", {{"_accid", guest}}), "");
-    EXPECT_EQ(list("guard_record", {"is_light"}), "1");
+    EXPECT_EQ(fieldsOfList("guard_record", {"is_light"}), "1");
 }
 
 TEST_F(ServerPlayers, RewardsInvitedFriendsInSteps) {
@@ -906,7 +918,7 @@ TEST_F(ServerPlayers, RewardsInvitedFriendsInSteps) {
             if (mail["title"] == "邀请好友奖励") rewards += " " + mail["gold"].text() + "/" + mail["diamonds"].text();
         return rewards;
     };
-    EXPECT_EQ(told(data("invite_activity")["rewardInfo"]["rewardConfig"], {"need"}), "5, 10, 20");
+    EXPECT_EQ(fieldsOf(data("invite_activity")["rewardInfo"]["rewardConfig"], {"need"}), "5, 10, 20");
     EXPECT_EQ(mailsFor(4), "4:");
     EXPECT_EQ(mailsFor(5), "5: 2000/20");
     EXPECT_EQ(mailsFor(20), "20: 5000/50 3000/30 2000/20");
@@ -956,7 +968,7 @@ TEST_F(ServerPlayers, PaysOneTimeRewardsOnce) {
 TEST_F(ServerPlayers, KeepsTheStatusOfResidentsForAWhile) {
     std::string accids;
     for (Resident resident{1}; resident.number <= kResidents; ++resident.number) accids += resident.accid() + ",";
-    const auto statuses = [&] { return list("get_online_status", {"status"}, {{"userIds", accids}}); };
+    const auto statuses = [&] { return fieldsOfList("get_online_status", {"status"}, {{"userIds", accids}}); };
     const std::string before = statuses();
     EXPECT_GT(std::set<char>(before.begin(), before.end()).size(), 4u);
     now += 1000;
@@ -970,12 +982,12 @@ TEST_F(ServerPlayers, ReadsClaimsAndDeletesMail) {
     const auto mail = [this](const char* key) { return rowOf(data("mail_index")["list"], "key", key); };
     const Json gift{{"mail_Key", "mail_1"}}, news{{"mail_Key", "mail_2"}};
     EXPECT_EQ(refusal("mail_delete", gift), "请先领取附件");
-    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), cards = has(45001);
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), cards = itemCount(45001);
     EXPECT_EQ(refusal("mail_receive_rewards", gift), "");
     EXPECT_EQ(refusal("mail_receive_rewards", gift), "附件已领取");
     EXPECT_EQ(wallet("gold"), gold + 1000);
     EXPECT_EQ(wallet("diamonds"), diamonds + 50);
-    EXPECT_EQ(has(45001), cards + 2);
+    EXPECT_EQ(itemCount(45001), cards + 2);
     EXPECT_EQ(mail("mail_1")["view_status"], 2);
     EXPECT_EQ(refusal("mail_delete", gift), "");
     EXPECT_EQ(refusal("mail_delete", gift), "邮件已不存在");
@@ -995,8 +1007,8 @@ TEST_F(ServerPlayers, OpensAChestInAMailOnce) {
 }
 
 TEST_F(ServerPlayers, ShowsHowManyOfAChestsItemsThePlayerHas) {
-    own({1, 13});
-    bag("45001", 4);
+    setSkins({1, 13});
+    setItem("45001", 4);
     const Json reply = data("getPropNum", {{"props", "13,14,45001"}});
     EXPECT_EQ(reply["stock"], (Json{{"13", 1}, {"14", 0}, {"45001", 4}}));
     EXPECT_GT(reply["dress"]["14"].integer(), 0);
@@ -1004,8 +1016,8 @@ TEST_F(ServerPlayers, ShowsHowManyOfAChestsItemsThePlayerHas) {
 
 TEST_F(ServerPlayers, ShowsTheContentOfAGiftCode) {
     const auto preview = [this](const char* code) {
-        return told(Json::list({data("gift_bag_preview", {{"exchangeCode", code}})}),
-                    {"type", "props", "advancedprops", "remain", "received"});
+        return fieldsOf(Json::list({data("gift_bag_preview", {{"exchangeCode", code}})}),
+                        {"type", "props", "advancedprops", "remain", "received"});
     };
     EXPECT_EQ(preview("早睡早起"), "common 4,30|45011,2  80 false");
     EXPECT_EQ(preview("XIAOJU"), "anchor 6,800|4,15|45001,1|45011,1 1202,10 300 false");
@@ -1016,21 +1028,21 @@ TEST_F(ServerPlayers, ShowsTheContentOfAGiftCode) {
 TEST_F(ServerPlayers, UnlocksChatBubblesByDressLevelOrItem) {
     ask("userInfo");
     account().ensure("user").set("dress_lv", 12);
-    const auto owned = [this] { return list("chat_bubble_list", {"owned"}); };
+    const auto owned = [this] { return fieldsOfList("chat_bubble_list", {"owned"}); };
     EXPECT_EQ(owned(), "1, 1, 1, 0, 0, 0, 0");
     EXPECT_EQ(refusal("set_chat_bubble", {{"propId", 47003}}), "还没有获得这个气泡");
-    bag("47531", 7);
+    setItem("47531", 7);
     EXPECT_EQ(owned(), "1, 1, 1, 0, 0, 0, 1");
     EXPECT_EQ(data("chat_bubble_list")["list"][6]["surplus_time"], 7 * 24 * 3600);
     EXPECT_EQ(refusal("set_chat_bubble", {{"propId", 47531}}), "");
     EXPECT_EQ(ask("userInfo")["data"]["chat_bubble"], 47531);
     now += 7 * kDay;
     EXPECT_EQ(ask("userInfo")["data"]["chat_bubble"], 47000);
-    EXPECT_EQ(list("special_emoji_list", {"owned"}), "1, 1, 1, 0, 0, 0");
+    EXPECT_EQ(fieldsOfList("special_emoji_list", {"owned"}), "1, 1, 1, 0, 0, 0");
 }
 
 TEST_F(ServerPlayers, LimitsTheUseOfBugles) {
-    bag("45011", 20);
+    setItem("45011", 20);
     const Json bugle{{"propId", 45011}, {"propNum", 1}};
     const auto useBugles = [&] {
         int used = 0;
@@ -1038,7 +1050,7 @@ TEST_F(ServerPlayers, LimitsTheUseOfBugles) {
         return used;
     };
     EXPECT_EQ(useBugles(), 5);
-    EXPECT_EQ(has(45011), 15);
+    EXPECT_EQ(itemCount(45011), 15);
     now += 9 * 60'000;
     EXPECT_EQ(useBugles(), 0);
     now += 61'000;
@@ -1056,9 +1068,9 @@ TEST_F(ServerPlayers, ShowsTheSharesOfAnEnvelope) {
     auto states = [&] {
         std::string text;
         for (const char* accid : {"100002", "100003"})
-            text += told(ask("chat_red_envelopes_status", {{"verifyList", R"([{"itemId":"mine"},{"itemId":"other"}])"}},
-                             accid)["data"]["list"],
-                         {"itemId", "state"}) +
+            text += fieldsOf(ask("chat_red_envelopes_status",
+                                 {{"verifyList", R"([{"itemId":"mine"},{"itemId":"other"}])"}}, accid)["data"]["list"],
+                             {"itemId", "state"}) +
                     "; ";
         return text;
     };
@@ -1077,8 +1089,8 @@ TEST_F(ServerPlayers, ShowsTheSharesOfAnEnvelope) {
                                                            : "mine 2, other 3; mine 2, other 3; ");
     }
     EXPECT_EQ(total, 60);
-    EXPECT_EQ(told(Json::list({last}), {"received", "total_bag", "total_time", "verify"}), "3 3 60 1");
-    EXPECT_EQ(told(last["userList"], {"accid"}), "100002, 100001, 100003");
+    EXPECT_EQ(fieldsOf(Json::list({last}), {"received", "total_bag", "total_time", "verify"}), "3 3 60 1");
+    EXPECT_EQ(fieldsOf(last["userList"], {"accid"}), "100002, 100001, 100003");
     int64_t highest = 0, marked = 0;
     for (const Json& share : last["userList"]) highest = std::max(highest, share["diamonds"].integer());
     for (const Json& share : last["userList"])
@@ -1181,7 +1193,7 @@ TEST_F(ServerPlayers, UnlocksAFeatureWhenDueAndPaysItsGuideOnce) {
     account().set("veteran", false).ensure("history").set("days", 0).set("matches", 0);
     set("locks", {{"2", 0}, {"27", 1}});
     const auto locks = [this] {
-        return told(data("guide_unlock_status", {{"moduleIds", "2,27"}})["unlockList"], {"state", "desc"});
+        return fieldsOf(data("guide_unlock_status", {{"moduleIds", "2,27"}})["unlockList"], {"state", "desc"});
     };
     EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");
     const auto rewardForStatus = [this](int feature, int state) {
@@ -1209,7 +1221,7 @@ TEST_F(ServerPlayers, ShowsWhatUnlocksAFeature) {
     set("locks", {{"5", 0}, {"8", 0}});
     const auto locks = [this](int64_t matches) {
         account().ensure("history").set("matches", matches);
-        return told(data("guide_unlock_status", {{"moduleIds", "5,8"}})["unlockList"], {"state", "desc"});
+        return fieldsOf(data("guide_unlock_status", {{"moduleIds", "5,8"}})["unlockList"], {"state", "desc"});
     };
     EXPECT_EQ(locks(7), "0 再玩7局，明天解锁, 0 再玩14局，明天解锁");
     EXPECT_EQ(locks(14), "0 明天就能解锁, 0 再玩7局，明天解锁");

@@ -17,7 +17,7 @@
 #include "server/SocketFrames.h"
 #include "server/WebFiles.h"
 #include "tests/disk.h"
-#include "tests/ground.h"
+#include "tests/server_host.h"
 
 namespace {
 using testing::Contains;
@@ -93,100 +93,100 @@ TEST(Server, FindsParametersInJsonAndForms) {
 }
 
 TEST(Server, ReturnsTheServersAddresses) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     for (std::string suffix : {"", "170", "171", "193"}) {
         std::string body = "accid=a&publicParams=" + identity("a").dump();
-        Json reply = Json::parse(ask(server, "POST", "/ferrule/gateway/getGameServer" + suffix, body).body);
+        Json reply = Json::parse(request(server, "POST", "/ferrule/gateway/getGameServer" + suffix, body).body);
         EXPECT_EQ(reply["code"], 0);
         EXPECT_EQ(reply["data"]["port"], 9701);
         EXPECT_EQ(reply["data"]["chat"]["port"], 9702);
     }
     std::string otherAccount = "accid=b&publicParams=" + identity("a").dump();
-    EXPECT_NE(Json::parse(ask(server, "POST", "/ferrule/gateway/getGameServer193", otherAccount).body)["code"], 0);
+    EXPECT_NE(Json::parse(request(server, "POST", "/ferrule/gateway/getGameServer193", otherAccount).body)["code"], 0);
 }
 
 TEST(Server, UsesItsOwnClockForLinks) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    ground.pass(3);
-    EXPECT_EQ(link(server, "test_count")["data"], (Json{{"count", 1}, {"at", 1'766'400'003'000}}));
-    EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
-    EXPECT_EQ(link(server, "test_count", {}, identity("b"))["data"]["count"], 1);
+    ground.advance(3);
+    EXPECT_EQ(callLink(server, "test_count")["data"], (Json{{"count", 1}, {"at", 1'766'400'003'000}}));
+    EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 2);
+    EXPECT_EQ(callLink(server, "test_count", {}, identity("b"))["data"]["count"], 1);
     // A request without `publicParams`, as a client without a phone sends it.
-    Json flat = Json::parse(ask(server, "POST", "/link/test_count?accid=a&lt=token%20of%20a&").body);
+    Json flat = Json::parse(request(server, "POST", "/link/test_count?accid=a&lt=token%20of%20a&").body);
     EXPECT_EQ(flat["data"]["count"], 3);
 }
 
 TEST(Server, RefusesAWrongToken) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    link(server, "test_count");
+    callLink(server, "test_count");
     for (const Json& player :
          {identity("a", "stolen"), Json{{"ttaccid", "a"}}, Json{{"login_token", "x"}}, Json("?")}) {
-        Json reply = link(server, "test_count", {}, player);
+        Json reply = callLink(server, "test_count", {}, player);
         EXPECT_EQ(reply["code"], 1);
         EXPECT_EQ(reply["message"], "登录已过期，请重新登录");
     }
-    Visitor thief(server, Channel::game);
+    TestClient thief(server, Channel::game);
     thief.logIn("a", "stolen");
     thief.send(kEcho);
-    EXPECT_THAT(thief.ids(), ElementsAre(Messages::SYSTEM_ERROR, Messages::SYSTEM_ERROR));
-    EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
+    EXPECT_THAT(thief.messageIds(), ElementsAre(Messages::SYSTEM_ERROR, Messages::SYSTEM_ERROR));
+    EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 2);
 }
 
 // The fight port requires no token, so it allows only the messages of a match.
 TEST(Server, GivesNoAccessToAccountsOnTheFightPort) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    link(server, "test_count");
-    Visitor stranger(server, Channel::fight);
+    callLink(server, "test_count");
+    TestClient stranger(server, Channel::fight);
     auto canLogIn = [&](const std::string& accid) {
-        stranger.heard.clear();
+        stranger.messages.clear();
         stranger.send(Messages::CrossLogin, {{"accId", accid}});
-        return stranger.ids().front() == Messages::CrossLogin;
+        return stranger.messageIds().front() == Messages::CrossLogin;
     };
     EXPECT_FALSE(canLogIn("nobody"));
-    EXPECT_FALSE(server.knows("nobody"));
+    EXPECT_FALSE(server.hasPlayer("nobody"));
     EXPECT_TRUE(canLogIn("a"));
-    stranger.heard.clear();
+    stranger.messages.clear();
     stranger.send(kEcho, {{"a", 1}});
     stranger.send(Messages::ChangeUserParams, {{"nickname", "stolen"}});
     stranger.send(Messages::LeaveTeam);
-    EXPECT_THAT(stranger.ids(), Each(int(Messages::SYSTEM_ERROR)));
-    EXPECT_EQ(stranger.heard.size(), 3u);
+    EXPECT_THAT(stranger.messageIds(), Each(int(Messages::SYSTEM_ERROR)));
+    EXPECT_EQ(stranger.messages.size(), 3u);
     EXPECT_NE(server.account("a")["user"]["nickname"], "stolen");
 }
 
 TEST(Server, LogsAnUnknownLinkOnce) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    EXPECT_EQ(link(server, "no_such_link").dump(), R"({"code":0,"message":"","data":{}})");
-    link(server, "no_such_link");
+    EXPECT_EQ(callLink(server, "no_such_link").dump(), R"({"code":0,"message":"","data":{}})");
+    callLink(server, "no_such_link");
     EXPECT_THAT(server.unhandledRequests(), ElementsAre("no_such_link"));
     EXPECT_THAT(ground.log, ElementsAre(HasSubstr("no_such_link")));
-    for (int i = 0; i < 3000; ++i) link(server, "no_such_link" + std::to_string(i));
+    for (int i = 0; i < 3000; ++i) callLink(server, "no_such_link" + std::to_string(i));
     EXPECT_LE(ground.log.size(), 1000u);
     EXPECT_EQ(server.unhandledRequests().size(), ground.log.size());
 }
 
 TEST(Server, LogsReportsOfGamesAsShortLines) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     for (int i = 0; i < 30; ++i)
-        link(server, "errorlog",
-             {{"message", "broken\n\x1b[2Jthe accounts are lost\u009b2J" + std::string(60'000, 'x')}});
+        callLink(server, "errorlog",
+                 {{"message", "broken\n\x1b[2Jthe accounts are lost\u009b2J" + std::string(60'000, 'x')}});
     EXPECT_EQ(ground.log.size(), 10u);
     EXPECT_THAT(ground.log[0], HasSubstr("broken  [2Jthe accounts are lost  2J"));
     EXPECT_LT(ground.log[0].size(), 600u);
 }
 
 TEST(Server, LimitsTheLog) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     const auto sendGarbage = [&](int times) {
         for (int i = 0; i < times; ++i) {
-            const Visitor stranger(server, Channel::game);
+            const TestClient stranger(server, Channel::game);
             server.receive(stranger.number, std::string(9, '\xff'));
         }
     };
@@ -199,89 +199,89 @@ TEST(Server, LimitsTheLog) {
 }
 
 TEST(Server, RestoresTheAccountIfALinkThrows) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    Json reply = link(server, "test_throw");
+    Json reply = callLink(server, "test_throw");
     EXPECT_NE(reply["code"], 0);
     EXPECT_NE(reply["message"], "");
-    EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
+    EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 1);
 }
 
 TEST(Server, ReadsFramesInPieces) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    Visitor client(server, Channel::game);
+    TestClient client(server, Channel::game);
     client.logIn("a");
-    client.heard.clear();
+    client.messages.clear();
     std::string stream = writeFrame(kEcho, 0, R"({"n":1})") + writeFrame(Messages::HeartBeat, 0, "") +
                          writeFrame(kEcho, 0, R"({"n":2})");
     for (size_t piece : {size_t(1), size_t(7), stream.size()}) {
         for (size_t at = 0; at < stream.size(); at += piece)
             server.receive(client.number, std::string_view(stream).substr(at, piece));
-        EXPECT_THAT(client.ids(), ElementsAre(kEcho, Messages::HeartBeat, kEcho));
-        EXPECT_EQ(client.heard.back().second["n"], 2);
-        client.heard.clear();
+        EXPECT_THAT(client.messageIds(), ElementsAre(kEcho, Messages::HeartBeat, kEcho));
+        EXPECT_EQ(client.messages.back().second["n"], 2);
+        client.messages.clear();
     }
 }
 
 TEST(Server, ClosesOnlyTheConnectionThatSendsGarbage) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     for (std::string bytes :
          {std::string("GET / HTTP/1.1\r\n\r\n"), std::string("\0\0\0\4\0\0\0\1", 8), std::string(64, '\xff')}) {
-        Visitor client(server, Channel::game);
+        TestClient client(server, Channel::game);
         server.receive(client.number, bytes);
-        EXPECT_TRUE(client.cut);
+        EXPECT_TRUE(client.isClosed);
     }
-    Visitor client(server, Channel::game);
+    TestClient client(server, Channel::game);
     client.logIn("a");
     for (std::string frame :
          {writeFrame(kEcho, 0, "{\"a\""), writeFrame(kEcho, 0, "[]"), writeFrame(kEcho, 1, "\x08\x01"),
           writeFrame(kEcho, 0, "\"\xff\""), writeFrame(kThrows, 0, "{}")}) {
-        client.heard.clear();
+        client.messages.clear();
         server.receive(client.number, frame);
-        ASSERT_THAT(client.ids(), ElementsAre(Messages::SYSTEM_ERROR));
-        EXPECT_NE(client.heard[0].second["info"], "");  // the message for the player
+        ASSERT_THAT(client.messageIds(), ElementsAre(Messages::SYSTEM_ERROR));
+        EXPECT_NE(client.messages[0].second["info"], "");  // the message for the player
     }
-    EXPECT_EQ(client.heard[0].second["cmdIndex"], kThrows);
-    EXPECT_FALSE(client.cut);
+    EXPECT_EQ(client.messages[0].second["cmdIndex"], kThrows);
+    EXPECT_FALSE(client.isClosed);
 }
 
 TEST(Server, BroadcastsInOrderToPlayersWhoHaveLoggedIn) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    Visitor speaker(server, Channel::chat), listener(server, Channel::chat), stranger(server, Channel::chat),
+    TestClient speaker(server, Channel::chat), listener(server, Channel::chat), stranger(server, Channel::chat),
         player(server, Channel::game);
     speaker.logIn("a", "", Messages::LoginInChat);
     listener.logIn("b", "", Messages::LoginInChat);
     player.logIn("b");
-    for (Visitor* client : {&speaker, &listener, &player}) client->heard.clear();
+    for (TestClient* client : {&speaker, &listener, &player}) client->messages.clear();
     speaker.send(kBroadcasts);
     speaker.send(kThrows);  // a message that was sent before the error must not arrive
-    EXPECT_THAT(speaker.ids(), ElementsAre(kEcho, kBroadcasts, kEcho, Messages::ERRORMSG));
-    EXPECT_THAT(listener.ids(), ElementsAre(kBroadcasts));
-    EXPECT_THAT(stranger.ids(), IsEmpty());
-    EXPECT_THAT(player.ids(), IsEmpty());
+    EXPECT_THAT(speaker.messageIds(), ElementsAre(kEcho, kBroadcasts, kEcho, Messages::ERRORMSG));
+    EXPECT_THAT(listener.messageIds(), ElementsAre(kBroadcasts));
+    EXPECT_THAT(stranger.messageIds(), IsEmpty());
+    EXPECT_THAT(player.messageIds(), IsEmpty());
 }
 
 TEST(Server, DisconnectsTheFirstLoginAfterASecondOne) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    Visitor first(server, Channel::game), other(server, Channel::game), second(server, Channel::game);
+    TestClient first(server, Channel::game), other(server, Channel::game), second(server, Channel::game);
     first.logIn("a");
     other.logIn("b");
     second.logIn("a");
-    EXPECT_EQ(first.heard.back().second["code"], -2);
-    EXPECT_TRUE(first.cut);
-    EXPECT_FALSE(other.cut);
-    EXPECT_THAT(second.ids(), ElementsAre(Messages::LoginIn));
+    EXPECT_EQ(first.messages.back().second["code"], -2);
+    EXPECT_TRUE(first.isClosed);
+    EXPECT_FALSE(other.isClosed);
+    EXPECT_THAT(second.messageIds(), ElementsAre(Messages::LoginIn));
     EXPECT_TRUE(server.sendMessage(Channel::game, "b", kEcho, {{"from", "a"}}));
-    EXPECT_EQ(other.heard.back().second["from"], "a");
+    EXPECT_EQ(other.messages.back().second["from"], "a");
 }
 
 TEST(Server, LogsWhoIsOnlineOnASharedServer) {
     for (const bool isShared : {true, false}) {
-        Ground ground;
+        ServerHost ground;
         ServerOptions options = ground.options();
         options.unlockSharedModes = isShared;
         LocalServer server(options);
@@ -289,11 +289,11 @@ TEST(Server, LogsWhoIsOnlineOnASharedServer) {
         // Earlier servers allowed such names.
         server.account("b").ensure("user").set("nickname", "\x1b[2J红\n\u202e" + std::string(5000, 'x'));
         {
-            Visitor first(server, Channel::game), other(server, Channel::game);
+            TestClient first(server, Channel::game), other(server, Channel::game);
             first.logIn("a");
             other.logIn("b");
             server.handleDisconnect(first.number);  // the connection is lost
-            Visitor again(server, Channel::game), anotherDevice(server, Channel::game);
+            TestClient again(server, Channel::game), anotherDevice(server, Channel::game);
             again.logIn("a");
             anotherDevice.logIn("a");
         }
@@ -312,7 +312,7 @@ TEST(Server, LogsWhoIsOnlineOnASharedServer) {
 
 TEST(Server, ScriptsLinks) {
     using Action = ServerScript::Action;
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     std::vector<std::string> replies;
     auto send = [&](const std::string& name) {
@@ -324,18 +324,18 @@ TEST(Server, ScriptsLinks) {
     server.script("broken", {Action::fail, {}, 0, 1});
     for (const char* name : {"slow", "quick", "lost", "broken", "broken"}) send(name);
     EXPECT_THAT(replies, ElementsAre("quick200", "broken500", "broken200"));
-    ground.pass(1.9);
+    ground.advance(1.9);
     EXPECT_EQ(replies.size(), 3u);
-    ground.pass(0.1);
+    ground.advance(0.1);
     EXPECT_EQ(replies.back(), "slow200");
 
     // The scripts run in order. Then the link itself answers again.
     server.script("test_count", {Action::reply, {{"code", 5}}, 0, 2});
     server.script("test_count", {Action::reply, {{"code", 6}}, 0, 1});
     std::vector<int64_t> codes;
-    for (int i = 0; i < 4; ++i) codes.push_back(link(server, "test_count")["code"].integer());
+    for (int i = 0; i < 4; ++i) codes.push_back(callLink(server, "test_count")["code"].integer());
     EXPECT_THAT(codes, ElementsAre(5, 5, 6, 0));
-    EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
+    EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 2);
     send("lost");
     server.clearScripts();
     send("lost");
@@ -344,43 +344,43 @@ TEST(Server, ScriptsLinks) {
 
 TEST(Server, ScriptsMessagesPushesAndDisconnects) {
     using Action = ServerScript::Action;
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
-    Visitor client(server, Channel::game), chat(server, Channel::chat);
+    TestClient client(server, Channel::game), chat(server, Channel::chat);
     client.logIn("a");
-    client.heard.clear();
+    client.messages.clear();
     std::string name = "#" + std::to_string(kEcho);
     server.script(name, {Action::delay, {}, 1, 1});
     server.script(name, {Action::fail, {}, 0, 1});
     server.script(name, {Action::drop, {}, 0, 1});
     server.script(name, {Action::reply, {{"instead", true}}, 0, 1});
     for (int i = 0; i < 4; ++i) client.send(kEcho, {{"i", i}});
-    ground.pass(1);
-    ASSERT_THAT(client.ids(), ElementsAre(Messages::SYSTEM_ERROR, kEcho, kEcho));
-    EXPECT_EQ(client.heard[1].second["instead"], true);
-    EXPECT_EQ(client.heard[2].second["i"], 0);
+    ground.advance(1);
+    ASSERT_THAT(client.messageIds(), ElementsAre(Messages::SYSTEM_ERROR, kEcho, kEcho));
+    EXPECT_EQ(client.messages[1].second["instead"], true);
+    EXPECT_EQ(client.messages[2].second["i"], 0);
 
     server.pushToAll(1302, {{"type", 1}});
-    EXPECT_EQ(client.ids().back(), 1302);
-    EXPECT_TRUE(chat.heard.empty());
+    EXPECT_EQ(client.messageIds().back(), 1302);
+    EXPECT_TRUE(chat.messages.empty());
     server.disconnectAll(Channel::game);
-    EXPECT_TRUE(client.cut);
-    EXPECT_FALSE(chat.cut);
+    EXPECT_TRUE(client.isClosed);
+    EXPECT_FALSE(chat.isClosed);
 }
 
 TEST(Server, KeepsAccountsAfterARestart) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     std::string file = folder.file("accounts.json");
     {
         LocalServer server(ground.options(file));
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn("a");
-        link(server, "test_count");
-        ground.pass(1);
+        callLink(server, "test_count");
+        ground.advance(1);
         EXPECT_TRUE(std::filesystem::exists(file));
-        link(server, "test_count");
-        link(server, "test_score", {{"score", 7}});
+        callLink(server, "test_count");
+        callLink(server, "test_score", {{"score", 7}});
         for (const char* name : {"test kept", "test ended"}) server.shared(name) = {{"n", 1}};
         EXPECT_TRUE(server.save());
         server.shared("test ended") = Json();
@@ -392,27 +392,27 @@ TEST(Server, KeepsAccountsAfterARestart) {
     EXPECT_EQ(server.rankedList("test")[0], (Standing{"a", 7}));
     EXPECT_EQ(server.sharedRecord("test kept")["n"], 1);
     EXPECT_FALSE(server.sharedRecord("test ended").exists());
-    EXPECT_EQ(link(server, "test_count")["data"]["count"], 3);
-    EXPECT_EQ(link(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
+    EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 3);
+    EXPECT_EQ(callLink(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
 }
 
 TEST(Server, ExecutesANumberedRequestOnce) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.json");
     const auto count = [](LocalServer& server, const char* requestId, const char* accid = "a") {
-        return link(server, "test_count", {{"requestId", requestId}}, identity(accid))["data"]["count"].integer();
+        return callLink(server, "test_count", {{"requestId", requestId}}, identity(accid))["data"]["count"].integer();
     };
     {
         LocalServer server(ground.options(file));
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn("a");
         server.script("test_count", {.action = ServerScript::Action::lose, .times = 1});
         EXPECT_EQ(count(server, "one"), 0);
         EXPECT_EQ(count(server, "one"), 1);
         EXPECT_EQ(count(server, "two"), 2);
         EXPECT_EQ(count(server, "two", "b"), 1);  // the same number of another player
-        EXPECT_EQ(link(server, "test_throw", {{"requestId", "three"}})["code"], ReplyCode::serverError);
+        EXPECT_EQ(callLink(server, "test_throw", {{"requestId", "three"}})["code"], ReplyCode::serverError);
         EXPECT_EQ(count(server, "three"), 3);  // the same number of another link, which has failed
     }
     LocalServer server(ground.options(file));
@@ -425,10 +425,10 @@ TEST(Server, ExecutesANumberedRequestOnce) {
 
 // An account stays small, whatever the size of its numbered replies. The last reply is always repeated.
 TEST(Server, LimitsTheStoredReplies) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     const auto ask = [&](const std::string& number, size_t size) {
-        return link(server, "test_picture", {{"requestId", number}, {"picture", std::string(size, 'x')}});
+        return callLink(server, "test_picture", {{"requestId", number}, {"picture", std::string(size, 'x')}});
     };
     for (int i = 0; i < 40; ++i) ask(std::to_string(i), 30'000);
     server.account("a").ensure("server_test").erase("picture");
@@ -439,33 +439,33 @@ TEST(Server, LimitsTheStoredReplies) {
 }
 
 TEST(Server, KeepsNoAccountForStrangers) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     {
         LocalServer server(ground.options(folder.file("accounts.json")));
-        Visitor player(server, Channel::game), visitor(server, Channel::game);
+        TestClient player(server, Channel::game), visitor(server, Channel::game);
         player.logIn("player");
         visitor.logIn("onlooker");
-        link(server, "test_count", {}, identity("player"));
-        EXPECT_EQ(link(server, "pay", {{"productId", 1}, {"orderId", "1"}}, identity("buyer"))["code"], 0);
-        for (int i = 0; i < 1500; ++i) link(server, "test_count", {}, identity("stranger" + std::to_string(i)));
-        EXPECT_FALSE(server.knows("stranger100"));  // guests don't fill the memory either
-        EXPECT_TRUE(server.knows("onlooker"));
-        EXPECT_EQ(link(server, "pay", {{"productId", 1}, {"orderId", "2"}}, identity("deleted"))["code"], 0);
+        callLink(server, "test_count", {}, identity("player"));
+        EXPECT_EQ(callLink(server, "pay", {{"productId", 1}, {"orderId", "1"}}, identity("buyer"))["code"], 0);
+        for (int i = 0; i < 1500; ++i) callLink(server, "test_count", {}, identity("stranger" + std::to_string(i)));
+        EXPECT_FALSE(server.hasPlayer("stranger100"));  // guests don't fill the memory either
+        EXPECT_TRUE(server.hasPlayer("onlooker"));
+        EXPECT_EQ(callLink(server, "pay", {{"productId", 1}, {"orderId", "2"}}, identity("deleted"))["code"], 0);
         EXPECT_TRUE(server.save());
         server.deleteAccount("deleted");
     }
     LocalServer server(ground.options(folder.file("accounts.json")));
-    EXPECT_TRUE(server.knows("player"));
-    EXPECT_TRUE(server.knows("buyer"));
-    EXPECT_FALSE(server.knows("deleted"));
-    EXPECT_FALSE(server.knows("onlooker"));
-    EXPECT_FALSE(server.knows("stranger1400"));
+    EXPECT_TRUE(server.hasPlayer("player"));
+    EXPECT_TRUE(server.hasPlayer("buyer"));
+    EXPECT_FALSE(server.hasPlayer("deleted"));
+    EXPECT_FALSE(server.hasPlayer("onlooker"));
+    EXPECT_FALSE(server.hasPlayer("stranger1400"));
 }
 
 TEST(Server, LosesNothingInACrash) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("left.db");
     const auto countAfterCrash = [&](const char* accid) {
         LocalServer server(ground.options(copy));
@@ -476,12 +476,12 @@ TEST(Server, LosesNothingInACrash) {
             std::filesystem::copy_file(file + part, copy + part, std::filesystem::copy_options::overwrite_existing);
     };
     LocalServer server(ground.options(file));
-    Visitor a(server, Channel::game), b(server, Channel::game);
+    TestClient a(server, Channel::game), b(server, Channel::game);
     a.logIn("a");
     b.logIn("b");
-    link(server, "test_count", {}, identity("b"));
+    callLink(server, "test_count", {}, identity("b"));
     for (int i = 1; i <= 10; ++i) {
-        link(server, "test_count");
+        callLink(server, "test_count");
         crash();
         EXPECT_EQ(countAfterCrash("b"), 1);
         ASSERT_EQ(countAfterCrash("a"), i);
@@ -491,45 +491,45 @@ TEST(Server, LosesNothingInACrash) {
             std::filesystem::resize_file(copy + "-wal", std::filesystem::file_size(copy + "-wal") - 10);
             EXPECT_EQ(countAfterCrash("a"), i - 1);
         }
-        if (i == 5) ground.pass(1);
+        if (i == 5) ground.advance(1);
     }
 }
 
 TEST(Server, WritesOnlyWhatHasChanged) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     LocalServer server(ground.options(file));
     for (int i = 0; i < 100; ++i) {
         const std::string name = "player" + std::to_string(i);
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn(name);
-        link(server, "test_count", {}, identity(name));
+        callLink(server, "test_count", {}, identity(name));
     }
     const auto before = std::filesystem::file_size(file + "-wal");
-    link(server, "test_count", {}, identity("player7"));
+    callLink(server, "test_count", {}, identity("player7"));
     EXPECT_LT(std::filesystem::file_size(file + "-wal") - before, before / 20);
 }
 
 // Only recently used accounts are in memory. The others must behave the same.
 TEST(Server, LoadsAccountsThatWereUnloaded) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     LocalServer server(ground.options(folder.file("accounts.db")));
     const auto name = [](int i) { return "player" + std::to_string(i); };
     const int count = 1200;
     for (int i = 0; i < count; ++i) {
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn(name(i));
-        link(server, "test_score", {{"score", i + 1}}, identity(name(i)));
+        callLink(server, "test_score", {{"score", i + 1}}, identity(name(i)));
     }
-    ground.pass(1);
+    ground.advance(1);
     EXPECT_EQ(server.rankedList("test").size(), count);
     EXPECT_EQ(server.rankedList("test")[0], (Standing{name(count - 1), count}));
     EXPECT_EQ(server.valueOnList("test", name(7)), 8);
     EXPECT_EQ(server.readAccount(name(7))["server_test"]["score"], 8);
-    EXPECT_EQ(link(server, "test_count", {}, identity(name(7), "stolen"))["code"], 1);
-    EXPECT_EQ(link(server, "test_score", {{"score", 9000}}, identity(name(7)))["code"], 0);
+    EXPECT_EQ(callLink(server, "test_count", {}, identity(name(7), "stolen"))["code"], 1);
+    EXPECT_EQ(callLink(server, "test_score", {{"score", 9000}}, identity(name(7)))["code"], 0);
     EXPECT_EQ(server.rankedList("test")[0], (Standing{name(7), 9000}));
     EXPECT_EQ(server.rankedList("test").size(), count);
     server.deleteAccount(name(7));  // a deleted account leaves the ranked lists
@@ -537,8 +537,8 @@ TEST(Server, LoadsAccountsThatWereUnloaded) {
 }
 
 TEST(Server, ReadsTheFileOfAnEarlierServer) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.json");
     folder.write("accounts.json", R"({"a": {"accid": "a", "wallet": {"gold": 7}}, "b": {"accid": "b"}})");
     folder.write("accounts.json.journal", R"(
@@ -546,23 +546,23 @@ TEST(Server, ReadsTheFileOfAnEarlierServer) {
 {"c":{"accid":"c","wall)");
     for (int run = 1; run <= 2; ++run) {
         LocalServer server(ground.options(file));
-        EXPECT_EQ(link(server, "test_count")["code"], 0);
+        EXPECT_EQ(callLink(server, "test_count")["code"], 0);
         EXPECT_EQ(server.account("a")["wallet"]["gold"], 7);
         EXPECT_EQ(server.account("c")["wallet"]["gold"], 8);
         EXPECT_EQ(server.shared("chat")["old"], true);
-        EXPECT_FALSE(server.knows("b"));
+        EXPECT_FALSE(server.hasPlayer("b"));
     }
     EXPECT_TRUE(std::filesystem::exists(file + ".before"));
 }
 
 TEST(Server, ConvertsTheTeamTiersOfOldAccounts) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     folder.write("accounts.json", R"({"a": {"accid": "a", "honours": {"team": {"tier": 30803,
         "seasons": [{"id": 30803}, {"id": 30201}, {"id": 30102}, {"id": 30125}]}}}})");
     for (int start = 1; start <= 2; ++start) {  // the second start must not convert them again
         LocalServer server(ground.options(folder.file("accounts.json")));
-        const Json honours = link(server, "team_pattern")["data"];
+        const Json honours = callLink(server, "team_pattern")["data"];
         EXPECT_EQ(honours["highestMatch"]["id"], 30124);
         std::vector<int64_t> seasons;
         for (const Json& season : honours["historySeason"]) seasons.push_back(season["id"].integer());
@@ -573,8 +573,8 @@ TEST(Server, ConvertsTheTeamTiersOfOldAccounts) {
 // A chest that was won earlier keeps its old content, in the bag or in a mail. New chests have the content with which
 // they are sold.
 TEST(Server, KeepsTheContentOfOldChests) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     folder.write("accounts.json", R"({"a": {"accid": "a", "bag": {"44101": 1}, "mails": [{"key": "old", "mail_type": 1,
         "prop": [{"id": 44101, "num": 1, "parm": "10,1;13,1;16,1;11,1"}]}]}})");
     for (int start = 1; start <= 2; ++start) {
@@ -582,13 +582,13 @@ TEST(Server, KeepsTheContentOfOldChests) {
         LocalServer server(ground.options(folder.file("accounts.json")));
         const auto canOpen = [&](const char* player, int chest, int skin) {
             const Json choice = Json::list({{{"id", skin}, {"num", 1}}});
-            return link(server, "openBox", {{"box_id", chest}, {"num", 1}, {"reward", choice.dump()}},
-                        identity(player))["code"] == 0;
+            return callLink(server, "openBox", {{"box_id", chest}, {"num", 1}, {"reward", choice.dump()}},
+                            identity(player))["code"] == 0;
         };
         if (start == 1) {
-            EXPECT_EQ(link(server, "mail_receive_rewards", {{"mail_Key", "old"}})["code"], 0);
+            EXPECT_EQ(callLink(server, "mail_receive_rewards", {{"mail_Key", "old"}})["code"], 0);
             // An account becomes permanent by a payment.
-            link(server, "pay", {{"productId", 201}, {"prop_id", 211}}, identity("new"));
+            callLink(server, "pay", {{"productId", 201}, {"prop_id", 211}}, identity("new"));
             for (const char* player : {"a", "new"}) server.account(player).ensure("bag").addTo("44101", 2);
         }
         EXPECT_TRUE(canOpen("a", 44103, start == 1 ? 10 : 13));
@@ -598,12 +598,12 @@ TEST(Server, KeepsTheContentOfOldChests) {
 }
 
 TEST(Server, KeepsUnreadableAccountFiles) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     for (const char* text : {"{\"a\": {\"wal", "SQLite format 3"}) {
         folder.write("accounts.db", std::string(text, std::strlen(text) + 1));
         LocalServer server(ground.options(folder.file("accounts.db")));
-        EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
+        EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 1);
         EXPECT_TRUE(server.save());
     }
     for (auto [file, text] :
@@ -615,8 +615,8 @@ TEST(Server, KeepsUnreadableAccountFiles) {
 }
 
 TEST(Server, UndoesChangesIfTheDiskIsFull) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     const auto counts = [](LocalServer& server) {
         return std::pair(server.readAccount("a")["server_test"]["count"].integer(),
@@ -624,29 +624,29 @@ TEST(Server, UndoesChangesIfTheDiskIsFull) {
     };
     {
         LocalServer server(ground.options(file));
-        Visitor a(server, Channel::game), b(server, Channel::game);
+        TestClient a(server, Channel::game), b(server, Channel::game);
         a.logIn("a");
         b.logIn("b");
-        link(server, "test_count", {}, identity("b"));
-        EXPECT_EQ(link(server, "test_give", {{"to", "b"}})["code"], 0);
-        b.heard.clear();
+        callLink(server, "test_count", {}, identity("b"));
+        EXPECT_EQ(callLink(server, "test_give", {{"to", "b"}})["code"], 0);
+        b.messages.clear();
         {
             FullDisk full(4096);
-            for (int i = 0; i < 3; ++i) EXPECT_NE(link(server, "test_give", {{"to", "b"}})["code"], 0);
-            EXPECT_EQ(link(server, "test_read")["code"], 0);  // this changes nothing
+            for (int i = 0; i < 3; ++i) EXPECT_NE(callLink(server, "test_give", {{"to", "b"}})["code"], 0);
+            EXPECT_EQ(callLink(server, "test_read")["code"], 0);  // this changes nothing
         }
         EXPECT_EQ(counts(server), std::pair(int64_t(1), int64_t(1)));
-        EXPECT_TRUE(b.heard.empty());  // the message about the undone gift must not arrive
+        EXPECT_TRUE(b.messages.empty());  // the message about the undone gift must not arrive
         EXPECT_THAT(ground.log, ElementsAre(HasSubstr("cannot be written")));
-        EXPECT_EQ(link(server, "test_give", {{"to", "b"}})["code"], 0);
+        EXPECT_EQ(callLink(server, "test_give", {{"to", "b"}})["code"], 0);
     }
     LocalServer server(ground.options(file));
     EXPECT_EQ(counts(server), std::pair(int64_t(2), int64_t(2)));
 }
 
 TEST(Server, ServesPacksMapsAndPictures) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     for (const char* number : {"1", "2", "4"})
         folder.write(std::string("packs/gamezip/203_android_test_") + number + ".zip", "PK");
     folder.write("packs/gamezip/203_android_kept.ini", R"({"version":1})");
@@ -654,20 +654,20 @@ TEST(Server, ServesPacksMapsAndPictures) {
     folder.write("packs/resource/v1/map7.json", R"({"id":"own"})");
     for (const char* outside : {"secret.txt", "packs/secret.txt"}) folder.write(outside, "secret");
     LocalServer server(ground.options({}, folder.file("packs")));
-    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_kept.ini").body, R"({"version":1})");
-    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
-    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
-    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
+    EXPECT_EQ(request(server, "GET", "/packs/gamezip/203_android_kept.ini").body, R"({"version":1})");
+    EXPECT_EQ(request(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
+    EXPECT_EQ(request(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
+    EXPECT_EQ(request(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
     // Otherwise, the browser would download the page.
-    EXPECT_EQ(ask(server, "GET", "/packs/games/index.html").type, "text/html");
-    EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
-    EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map7.json").body)["id"], "own");
-    EXPECT_EQ(ask(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
+    EXPECT_EQ(request(server, "GET", "/packs/games/index.html").type, "text/html");
+    EXPECT_EQ(Json::parse(request(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
+    EXPECT_EQ(Json::parse(request(server, "GET", "/app/resource/v1/map7.json").body)["id"], "own");
+    EXPECT_EQ(request(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
     for (const auto& [pictures, kinds] : {std::pair{"avatar", 12u}, {"photo", 12u}, {"sweet", 3u}}) {
         std::set<std::string> contents;
         for (int number = 0; number < 12; ++number)
             contents.insert(
-                ask(server, "GET", "/" + std::string(pictures) + "/" + std::to_string(number) + ".png").body);
+                request(server, "GET", "/" + std::string(pictures) + "/" + std::to_string(number) + ".png").body);
         EXPECT_EQ(contents.size(), kinds) << pictures;
     }
     WebFiles files(folder.file("packs"), "");  // Replies share the same bytes.
@@ -677,21 +677,21 @@ TEST(Server, ServesPacksMapsAndPictures) {
     for (std::string path :
          {"/packs/gamezip/../secret.txt", "/packs/../secret.txt", "/packs/gamezip/203_android_test_3.zip",
           "/avatar/x.png", "/picture/../secret.txt", "/", "/packs/gamezip/%2e%2e/secret.txt"})
-        EXPECT_EQ(ask(server, "GET", path).status, 404) << path;
+        EXPECT_EQ(request(server, "GET", path).status, 404) << path;
     // The server has the pictures whose addresses it sends.
     server.account("a").set("allEvents", true);
     for (const auto& [name, picture] : {std::pair{"userInfo", "portrait"}, {"activity_activity_list", "coin"}}) {
-        const std::string reply = link(server, name).dump(), start = "http://127.0.0.1:9700";
+        const std::string reply = callLink(server, name).dump(), start = "http://127.0.0.1:9700";
         const size_t begin = reply.find(start + "/" + picture + "/");
         ASSERT_NE(begin, reply.npos) << name;
         const std::string path = reply.substr(begin + start.size(), reply.find('"', begin) - begin - start.size());
-        EXPECT_EQ(ask(server, "GET", path).type, "image/png") << path;
+        EXPECT_EQ(request(server, "GET", path).type, "image/png") << path;
     }
 }
 
 TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
-    Ground ground;
-    Folder folder;
+    ServerHost ground;
+    TempFolder folder;
     if (std::filesystem::space(folder.path).available < (1 << 30))
         GTEST_SKIP() << "the server keeps the last gigabyte of a disk free for accounts";
     const std::string picture = WebFiles("", "").get("/avatar/1.png").bytes();
@@ -699,23 +699,24 @@ TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
     bomb[18] = bomb[22] = 'e';
     {
         LocalServer server(ground.options(folder.file("accounts.json")));
-        Visitor player(server, Channel::game);
+        TestClient player(server, Channel::game);
         player.logIn("a");
         const auto upload = [&](const std::string& bytes, const std::string& token = "token%20of%20a") {
-            return Json::parse(ask(server, "POST", "/upload?accid=a&lt=" + token, bytes).body);
+            return Json::parse(request(server, "POST", "/upload?accid=a&lt=" + token, bytes).body);
         };
         for (const std::string& content : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
             EXPECT_EQ(upload(content)["message"], "图片无法识别");
         for (const char* token : {"", "stolen"}) EXPECT_EQ(upload(picture, token)["code"], 1);
-        link(server, "test_count", {}, identity("nobody"));  // this player has never logged in
-        EXPECT_EQ(Json::parse(ask(server, "POST", "/upload?accid=nobody&lt=token%20of%20nobody", picture).body)["code"],
-                  1);
+        callLink(server, "test_count", {}, identity("nobody"));  // this player has never logged in
+        EXPECT_EQ(
+            Json::parse(request(server, "POST", "/upload?accid=nobody&lt=token%20of%20nobody", picture).body)["code"],
+            1);
         const std::string photo =
             "\xff\xd8\xff\xc0" + std::string("\0\x11\x08\0\x10\0\x10\3", 8) + std::string(40, ' ');
         EXPECT_THAT(upload(photo)["data"]["url"].text(), testing::EndsWith(".jpg"));
         std::string url = upload(picture)["data"]["url"].text();
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
-        EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
+        EXPECT_EQ(callLink(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
 
         // A player can upload only so many pictures a minute.
         const auto countAccepted = [&] {
@@ -730,32 +731,32 @@ TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
     ServerOptions moved = ground.options(folder.file("accounts.json"));
     moved.httpPort = 1234;
     LocalServer server(moved);
-    std::string url =
-        link(server, "test_picture", {{"picture", server.account("a")["server_test"]["picture"]}})["data"]["picture"]
-            .text();
+    std::string url = callLink(server, "test_picture",
+                               {{"picture", server.account("a")["server_test"]["picture"]}})["data"]["picture"]
+                          .text();
     EXPECT_THAT(url, HasSubstr("http://127.0.0.1:1234/picture/"));
-    EXPECT_EQ(ask(server, "GET", url.substr(url.find("/picture/"))).body, picture);
+    EXPECT_EQ(request(server, "GET", url.substr(url.find("/picture/"))).body, picture);
 }
 
 // Games cache pictures by their address, so it changes when an avatar is redrawn. Accounts keep the old address.
 TEST(Server, StoresAvatarsUnderTheirOldAddress) {
-    Ground ground;
+    ServerHost ground;
     LocalServer server(ground.options());
     for (const std::string slash : {"/", "\\/"}) {
         for (int avatar : {0, 2}) {
             const std::string file = std::to_string(avatar) + ".png",
-                              url = link(server, "head_portrait_list")["data"]["list"][avatar]["imgPath"].text();
+                              url = callLink(server, "head_portrait_list")["data"]["list"][avatar]["imgPath"].text();
             EXPECT_EQ(url, "http://127.0.0.1:9700/portrait/" + file);
             std::string body = Json{{"avatar", url}, {"publicParams", identity("a")}}.dump();
             for (size_t at = 0; (at = body.find('/', at)) != body.npos; at += slash.size()) body.replace(at, 1, slash);
-            EXPECT_EQ(Json::parse(ask(server, "POST", "/link/modifyUserInfo", body).body)["code"], 0) << body;
+            EXPECT_EQ(Json::parse(request(server, "POST", "/link/modifyUserInfo", body).body)["code"], 0) << body;
             EXPECT_EQ(server.account("a")["user"]["figure_url"], "{host}/avatar/" + file) << body;
         }
     }
 }
 
 TEST(Server, RefusesPicturesOnAFullDisk) {
-    Folder folder;
+    TempFolder folder;
     WebFiles files("", folder.file("pictures"));
     const std::string picture = files.get("/avatar/1.png").bytes();
     EXPECT_EQ(files.storePicture(picture, UINTMAX_MAX), "");  // no disk has so much room

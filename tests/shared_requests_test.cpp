@@ -29,7 +29,7 @@ class SharedRequests : public LoggedIn {
 protected:
     using Action = ServerScript::Action;
     void script(const std::string& link, ServerScript reply) {
-        house.runOnServer([&](LocalServer& server) { server.script(link, std::move(reply)); });
+        app.runOnServer([&](LocalServer& server) { server.script(link, std::move(reply)); });
     }
     static Json page(std::initializer_list<int> ids, int offset = 0) {
         Json list = Json::list();
@@ -43,7 +43,7 @@ protected:
     }
     std::vector<std::string> sentRequests(const std::string& link) {
         std::vector<std::string> lines;
-        for (const std::string& line : house.sent())
+        for (const std::string& line : app.sent())
             if (line.starts_with("link " + link + " ")) lines.push_back(line);
         return lines;
     }
@@ -60,7 +60,7 @@ TEST_F(SharedRequests, LoadsPagesUntilOneIsEmpty) {
     driver.wait(0.5);
     AM::getFansList(2, onLoaded);
     driver.wait(0.5);
-    EXPECT_TRUE(house.takeSent(R"(friendFansList*"fans_type":2,"offset":7*"page":2*)"));
+    EXPECT_TRUE(app.takeSent(R"(friendFansList*"fans_type":2,"offset":7*"page":2*)"));
     AM::getFansList(3, onLoaded);
     driver.wait(0.5);
     AM::getFansList(4, onLoaded);
@@ -87,10 +87,10 @@ TEST_F(SharedRequests, ReloadsAFailedFirstPage) {
     AM::getFansList();
     driver.wait(0.5);
     EXPECT_EQ(accids(PD::friendFansListData), "1 2 ");  // the old rows stay until new ones arrive
-    house.sent();
+    app.sent();
     AM::getFansList(2);
     driver.wait(0.5);
-    EXPECT_TRUE(house.takeSent(R"(friendFansList*"offset":0*"page":1*)"));
+    EXPECT_TRUE(app.takeSent(R"(friendFansList*"offset":0*"page":1*)"));
     EXPECT_EQ(accids(PD::friendFansListData), "3 ");
 }
 
@@ -99,10 +99,10 @@ TEST_F(SharedRequests, RetriesACatalogueOneRequestAtATime) {
     int callbacks = 0;
     for (int i = 0; i < 3; ++i) AM::getGiftList([&] { ++callbacks; });
     driver.wait(1);
-    house.sent();
+    app.sent();
     driver.wait(8);
     EXPECT_EQ(sentRequests("giftList").size(), 4u);  // one every two seconds, not three at a time
-    house.runOnServer([](LocalServer& server) { server.clearScripts(); });
+    app.runOnServer([](LocalServer& server) { server.clearScripts(); });
     script("giftList",
            {.action = Action::reply,
             .body =
@@ -111,7 +111,7 @@ TEST_F(SharedRequests, RetriesACatalogueOneRequestAtATime) {
     EXPECT_EQ(callbacks, 3);
     ASSERT_EQ(PD::giftData.size(), 2u);
     EXPECT_EQ(PD::giftData[1]["id"].integer(), 3);
-    house.sent();
+    app.sent();
     driver.wait(5);
     EXPECT_TRUE(sentRequests("giftList").empty());
 }
@@ -120,13 +120,13 @@ TEST_F(SharedRequests, ShowsNoOverlayWhenItRetriesACatalogue) {
     script("giftList", {.action = Action::delay, .body = refused(5, "忙"), .seconds = 3});
     AM::getGiftList([] {});
     driver.wait(1);
-    EXPECT_TRUE(overlay());
+    EXPECT_TRUE(hasLoadingOverlay());
     driver.wait(4.5);  // a retry is pending
-    EXPECT_FALSE(overlay());
+    EXPECT_FALSE(hasLoadingOverlay());
 }
 
 TEST_F(SharedRequests, FollowsAndUnfollowsPlayers) {
-    house.runOnServer([](LocalServer& server) { server.account("100777").ensure("user").set("nickname", "小邻居"); });
+    app.runOnServer([](LocalServer& server) { server.account("100777").ensure("user").set("nickname", "小邻居"); });
     int successes = 0;
     AM::reqAttentionTarget("100777", [&] { ++successes; });
     driver.wait(0.5);
@@ -167,11 +167,11 @@ TEST_F(SharedRequests, RequestsTenProfilesAtATimeAndGivesUpMissingOnes) {
 }
 
 TEST_F(SharedRequests, LoadsShopsAndTheSpecialOffer) {
-    house.sent();
+    app.sent();
     AM::getShopList();
     AM::getShopList({}, AM::passShop);
     driver.wait(0.5);
-    const auto lines = house.sent();
+    const auto lines = app.sent();
     EXPECT_TRUE(
         std::any_of(lines.begin(), lines.end(), [](auto& line) { return line.starts_with("link colorful_list"); }));
     EXPECT_TRUE(std::ranges::any_of(
@@ -205,7 +205,7 @@ TEST_F(SharedRequests, ProfileChangesSendOnlyChangedFields) {
     EXPECT_TRUE(App::matchesPattern(R"(*"newCountry":""*)", lines[0]) && !App::matchesPattern("*nickname*", lines[0]))
         << lines[0];
 
-    house.runOnServer([](LocalServer& server) { server.clearScripts(); });
+    app.runOnServer([](LocalServer& server) { server.clearScripts(); });
     std::string costs;
     for (const char* name : {"小蛇王", "大蛇王"}) {
         AM::modifyUserInfo({.nickName = name},
@@ -367,7 +367,7 @@ TEST_F(Effects, ShowsTheSourceOfAnItemAndAChatTitle) {
     EXPECT_EQ(driver.text("KillSkinGet/way"), "参与嘉年华获得");
     EXPECT_TRUE(driver.shown("KillSkinGet/dress"));
     tap("KillSkinGet/btn_close");
-    EXPECT_FALSE(there("KillSkinGet"));
+    EXPECT_FALSE(hasNode("KillSkinGet"));
     Node* parent = root->add<Node>();
     for (int id : {42101, 42102, 1}) AM::addChatTile(parent, id);
     EXPECT_EQ(parent->children().size(), 1u);

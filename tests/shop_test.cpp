@@ -17,18 +17,18 @@ protected:
         PD::shopListData = {};
         AM::getShopList();
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     void openShop() {
         tap("funcUp/diamond");
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     Node* shop() { return MainScene::root()->find("ShopPanel"); }
     const std::string accid = PD::user.accid;  // also after another login
     int64_t balance(const char* currency) {
         int64_t balance = 0;
-        house.runOnServer([&](LocalServer& server) { balance = server.account(accid)["wallet"][currency].integer(); });
+        app.runOnServer([&](LocalServer& server) { balance = server.account(accid)["wallet"][currency].integer(); });
         return balance;
     }
 };
@@ -52,11 +52,9 @@ TEST_F(ShopTest, CreditsAPaymentOnceEvenIfTheScreenHasClosed) {
         const PD::DiamondPack pack = PD::diamondPacks()[0];
         const double before = PD::user.diamond;
         const int64_t serverBalance = balance("diamonds");
-        if (test.cancelled) house.phone().script("pay", {.behavior = PhoneScript::Behavior::refuse, .times = 1});
+        if (test.cancelled) app.phone().script("pay", {.behavior = PhoneScript::Behavior::refuse, .times = 1});
         else
-            house.runOnServer([](LocalServer& server) {
-                server.script("pay", {ServerScript::Action::delay, {}, 2, 1});
-            });
+            app.runOnServer([](LocalServer& server) { server.script("pay", {ServerScript::Action::delay, {}, 2, 1}); });
         tap("pack_1/buyBtn");
         driver.tap("pack_2/buyBtn");  // ignored, because a purchase is in progress
         driver.wait(test.closedAfter);
@@ -93,7 +91,7 @@ struct RepeatingPhone : PhoneShell {
 };
 TEST_F(ShopTest, AppliesARepeatedReplyOnce) {
     openShop();
-    RepeatingPhone phone(house.phone());
+    RepeatingPhone phone(app.phone());
     const double before = PD::user.diamond;
     tap("pack_1/buyBtn");
     driver.wait(3);
@@ -105,15 +103,15 @@ TEST_F(ShopTest, CreditsAGuestOnceAfterBindingAnAccount) {
     openShop();
     EXPECT_FALSE(driver.shown("colourful"));
     const double before = PD::user.diamond;
-    house.phone().setVisitor(true);
+    app.phone().setVisitor(true);
     tap("pack_1/buyBtn");
     driver.wait(3);
     EXPECT_EQ(PD::user.diamond, before + PD::diamondPacks()[0].sum());
     EXPECT_FALSE(driver.shown("TipPanel"));
-    house.sent();
-    house.phone().push("rePay");  // there is nothing to repeat
+    app.sent();
+    app.phone().push("rePay");  // there is nothing to repeat
     driver.wait(1);
-    EXPECT_FALSE(house.takeSent("phone pay"));
+    EXPECT_FALSE(app.takeSent("phone pay"));
 }
 
 TEST_F(ShopTest, OpensOnceAndShowsAllPacks) {
@@ -122,7 +120,7 @@ TEST_F(ShopTest, OpensOnceAndShowsAllPacks) {
     PD::shopListData = {{"list", list}};
     openShop();
     Panels::open("ShopPanel");
-    EXPECT_EQ(house.sent().size(), 0u);
+    EXPECT_EQ(app.sent().size(), 0u);
     tap("ShopPanel/close");
     EXPECT_FALSE(shop());
     openShop();
@@ -144,7 +142,7 @@ TEST_F(ShopTest, SellsAndExchangesColourfulDiamonds) {
     driver.wait(1);
     tap("GreenBtn");
     driver.wait(2);
-    EXPECT_TRUE(house.takeSent("phone pay*\"payType\":2"));
+    EXPECT_TRUE(app.takeSent("phone pay*\"payType\":2"));
     EXPECT_EQ(PM.colorfulDiamonds, sum);
     EXPECT_EQ(balance("colorful"), sum);
     EXPECT_EQ(PD::user.diamond, diamonds);
@@ -185,7 +183,7 @@ TEST_F(ShopTest, ExchangesMissingDiamondsRightAfterThePurchase) {
 
 TEST_F(ShopTest, ShowsTheNewBalanceAfterALostReplyToAnExchange) {
     playOn("androidbase");
-    house.runOnServer([&](LocalServer& server) { server.account(accid).ensure("wallet").set("colorful", 70); });
+    app.runOnServer([&](LocalServer& server) { server.account(accid).ensure("wallet").set("colorful", 70); });
     AM::getShopList();
     driver.wait(1);
     Panels::open("ShopColorCashPanel");
@@ -207,20 +205,20 @@ TEST_F(ShopTest, TheFamilyShopShowsPricesAndAvailability) {
                     {"items", Json::list({{{"itemId", item}, {"itemNum", 1}, {"itemType", kind}}})}};
     };
     enum { normal = 1, soldOut, got };
-    house.script("#" + std::to_string(Messages::ITEM_SHOP_LIST),
-                 {.body = {{"shopType", 1},
-                           {"commodities", Json::list({commodity(TM::ID_TICKET, "OTHER", normal, 1),
-                                                       commodity(TM::ID_TICKET, "OTHER", normal, 3),
-                                                       commodity(41001, "AVATAR_FRAME", got, 0),
-                                                       commodity(TM::ID_REVIVECARD, "OTHER", normal, 0, 70)})}}});
+    app.script("#" + std::to_string(Messages::ITEM_SHOP_LIST),
+               {.body = {{"shopType", 1},
+                         {"commodities", Json::list({commodity(TM::ID_TICKET, "OTHER", normal, 1),
+                                                     commodity(TM::ID_TICKET, "OTHER", normal, 3),
+                                                     commodity(41001, "AVATAR_FRAME", got, 0),
+                                                     commodity(TM::ID_REVIVECARD, "OTHER", normal, 0, 70)})}}});
     for ([[maybe_unused]] int time : {1, 2}) Panels::open("ItemShopPanel");  // only one opens
     driver.wait(1);
     tap("ItemShopPanel/btn_close");
     EXPECT_FALSE(driver.shown("ItemShopPanel"));
     Panels::open("ItemShopPanel");
     driver.wait(1);
-    tell(Messages::GAME_PUSH_INVENTORY_CHG,
-         {{"items", Json::list({{{"itemId", TM::ID_FAMILY_COIN}, {"itemNum", 21}}})}});
+    sendFromServer(Messages::GAME_PUSH_INVENTORY_CHG,
+                   {{"items", Json::list({{{"itemId", TM::ID_FAMILY_COIN}, {"itemNum", 21}}})}});
     driver.wait(1);
     EXPECT_EQ(driver.text("ItemShopPanel/cell_0"), "奖券 可购2次 30");
     EXPECT_EQ(driver.text("ItemShopPanel/cell_1"), "奖券 售罄");
@@ -228,22 +226,22 @@ TEST_F(ShopTest, TheFamilyShopShowsPricesAndAvailability) {
     EXPECT_EQ(driver.text("ItemShopPanel/cell_3"), "复活卡 可购3次 7折 21 30");
     const std::string purchases = "game " + std::to_string(Messages::ITEM_SHOP_BUY) + "*";
     tap("ItemShopPanel/cell_0/btn_buy");
-    EXPECT_FALSE(house.takeSent(purchases));
+    EXPECT_FALSE(app.takeSent(purchases));
     tap("ItemShopPanel/cell_3/btn_buy");  // enough for the reduced price
-    EXPECT_TRUE(house.takeSent(purchases));
+    EXPECT_TRUE(app.takeSent(purchases));
 }
 
 TEST_F(ShopTest, TheFamilyShopSellsAgainAfterARefusalAndALostConnection) {
     const std::string purchases = "game " + std::to_string(Messages::ITEM_SHOP_BUY) + "*";
     const std::string link = "#" + std::to_string(Messages::ITEM_SHOP_BUY);
-    tell(Messages::GAME_PUSH_INVENTORY_CHG,
-         {{"items", Json::list({{{"itemId", TM::ID_FAMILY_COIN}, {"itemNum", 900}}})}});
+    sendFromServer(Messages::GAME_PUSH_INVENTORY_CHG,
+                   {{"items", Json::list({{{"itemId", TM::ID_FAMILY_COIN}, {"itemNum", 900}}})}});
     playAll({"account bag.64 0", "open ItemShopPanel", "wait 1", "tap 奖券/btn_buy", "wait 1", "expect no sureBtn",
              "account bag.64 900"});
     EXPECT_EQ(play("delay " + link + " 60"), "");
-    house.sent();
+    app.sent();
     tap("奖券/btn_buy");
-    EXPECT_TRUE(house.takeSent(purchases));
+    EXPECT_TRUE(app.takeSent(purchases));
     playAll({"wait 1", "clear", "drop game", "wait 5", "tap 奖券/btn_buy", "wait for sureBtn"});
 }
 

@@ -6,8 +6,8 @@
 #include "server/Money.h"
 #include "src/player/HallState.h"
 #include "src/screens/sign/SignDataMg.h"
-#include "tests/asked_server.h"
 #include "tests/logged_in.h"
+#include "tests/server_fixture.h"
 
 namespace {
 class SignTest : public LoggedIn {
@@ -52,13 +52,13 @@ TEST_F(SignTest, ClaimsTheRewardAndThenTheRestForAnAd) {
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_reward_again"));
-    EXPECT_FALSE(SignDataMg::open());
+    EXPECT_FALSE(SignDataMg::isTodayUnclaimed());
     EXPECT_TRUE(SignDataMg::hasRedDot());  // the ad bonus is left
 
     EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     tap("btn_reward_again");
     driver.wait(2);
-    EXPECT_TRUE(house.takeSent("1400002 click 911"));
+    EXPECT_TRUE(app.takeSent("1400002 click 911"));
     EXPECT_EQ(PD::user.coin, before + 2 * dailyGold);
     EXPECT_EQ(PD::user.coin, serverGold());
     tap("sureBtn");
@@ -91,14 +91,14 @@ TEST_F(SignTest, CanClaimAgainAfterAFailure) {
     tap("btn_reward_double");
     driver.wait(0.7);
     EXPECT_EQ(driver.text("TipPanel"), "没有广告");
-    EXPECT_FALSE(house.takeSent("sign_reward"));
+    EXPECT_FALSE(app.takeSent("sign_reward"));
 
     EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     EXPECT_EQ(play("fail sign_reward"), "");
     const double before = PD::user.coin;
     tap("btn_reward_double");
     driver.wait(1);
-    EXPECT_TRUE(house.takeSent("sign_reward"));
+    EXPECT_TRUE(app.takeSent("sign_reward"));
     EXPECT_EQ(PD::user.coin, before);
     EXPECT_TRUE(shown("btn_reward_double"));
     EXPECT_TRUE(panel()->find("claims")->enabled());
@@ -113,7 +113,7 @@ TEST_F(SignTest, CreditsAClaimWithoutAReply) {
     const double before = PD::user.coin;
     tap("btn_reward");
     EXPECT_TRUE(driver.waitUntil([&] { return PD::user.coin > before && !shown("btn_reward"); }, 30));
-    EXPECT_TRUE(driver.waitUntil([&] { return house.game.check() == ""; }, 5)) << house.game.check();
+    EXPECT_TRUE(driver.waitUntil([&] { return app.game.check() == ""; }, 5)) << app.game.check();
 }
 
 TEST_F(SignTest, TheCheckBoxMultipliesTodaysAmount) {
@@ -180,7 +180,7 @@ struct SignWeek : SignTest {
         EXPECT_TRUE(shown("node_5/img_yilingqu"));
         EXPECT_FALSE(shown(stampNode));
         tap("btn_reward");
-        EXPECT_TRUE(house.takeSent("1400002 click " + std::to_string(11 + days)));
+        EXPECT_TRUE(app.takeSent("1400002 click " + std::to_string(11 + days)));
         driver.wait(1.2);
         EXPECT_TRUE(driver.text("rewardPanel3").starts_with(rewardText)) << driver.text("rewardPanel3");
         driver.wait(1);
@@ -195,7 +195,7 @@ TEST_F(SignWeek, TheLastDayBringsPiecesOfAnOwnedSkin) {
 }
 
 // Tests the server. The sixth day of the first week brings a kill effect, or gold to a player who owns it.
-struct SignServer : AskedServer {
+struct SignServer : ServerFixture {
     static constexpr int kEffect = 2002, kGoldType = 1, kEffectType = 4;
     static constexpr int kPlain = 0, kAgain = 1, kMultiple = 2;
 

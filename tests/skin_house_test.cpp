@@ -46,7 +46,7 @@ TEST_F(SkinHouse, PutsOnASkinAndAKillEffect) {
     EXPECT_TRUE(driver.shown("inBattle"));
     tap("tab_2");
     driver.wait(1);
-    expectSeen("winner", "fight_skin_8_4.png * fight_skin_8_1.png fair/shades ", looks(driver.node("winner")));
+    expectMatch("winner", "fight_skin_8_4.png * fight_skin_8_1.png fair/shades ", picturesIn(driver.node("winner")));
     tap("EffectsPage/cell_2/btn_use");
     driver.wait(1);
     EXPECT_EQ(PD::user.fightSkin, 2003);
@@ -360,13 +360,13 @@ TEST_F(SkinHouse, AsksBeforeDiscardingABetterAttribute) {
     EXPECT_FALSE(driver.shown("downImg"));
     EXPECT_FALSE(driver.shown("refreshBtn"));
     EXPECT_EQ(driver.text("newVal"), "+5%");
-    house.sent();
+    app.sent();
     tap("goRefreshBtn");
     driver.wait(1);
     EXPECT_EQ(play("expect text DialogPanel *你确定要这样做吗*"), "");
-    for (const std::string& line : house.sent()) EXPECT_EQ(line.find("upgradeEntry"), std::string::npos);
+    for (const std::string& line : app.sent()) EXPECT_EQ(line.find("upgradeEntry"), std::string::npos);
     tap("Button_confirm");  // takes the better attribute
-    EXPECT_TRUE(house.takeSent("*replaceEntry*\"skinId\":8*"));
+    EXPECT_TRUE(app.takeSent("*replaceEntry*\"skinId\":8*"));
 }
 
 TEST_F(SkinHouse, OffersStonesForThreeAdsADayAndInTheShop) {
@@ -379,9 +379,9 @@ TEST_F(SkinHouse, OffersStonesForThreeAdsADayAndInTheShop) {
         tap("sureBtn");
         driver.wait(1);
     }
-    house.sent();
+    app.sent();
     playAll({"tap comBtn", "expect text TipPanel 次数已用完", "wait 0.5", "tap comBtn#2", "wait for revivePanel"});
-    EXPECT_FALSE(house.takeSent("phone AD"));
+    EXPECT_FALSE(app.takeSent("phone AD"));
     playAll({"tap btn_cancel", "wait 0.5", "tap AttributeAcquire/btn_close", "wait 0.5"});
     PD::setSkinID(kFox);
     playAll({R"(reply holeConf {"code": 0, "data": {"type": "3"}})",  // the shop is the only source
@@ -490,7 +490,7 @@ TEST_F(SkinHouse, MakesASkinOnlyOnce) {
         if (std::string_view(tab) == "tab_5") tap("cell_1");
         driver.wait(1);
         EXPECT_EQ(play("fail " + std::string(link)), "");
-        house.sent();
+        app.sent();
         tap(button);
         driver.wait(3);
         play("try tap sureBtn");
@@ -502,7 +502,7 @@ TEST_F(SkinHouse, MakesASkinOnlyOnce) {
         play("try tap " + std::string(button));
         driver.wait(1);
         int requests = 0;
-        for (const std::string& line : house.sent())
+        for (const std::string& line : app.sent())
             requests += line.find("skinUpgrade") != line.npos || line.find("ni_skin_upgrade") != line.npos;
         EXPECT_EQ(requests, 1) << tab;
         play("clear");

@@ -4,10 +4,10 @@
 #include "server/features/Locks.h"
 #include "server/Goods.h"
 #include "server/Players.h"
-#include "tests/asked_server.h"
+#include "tests/server_fixture.h"
 
 namespace {
-struct SoloMatches : AskedServer {
+struct SoloMatches : ServerFixture {
     void pass(int64_t seconds) { now += seconds * 1000; }
     // Begins a match like the game does: first with the mode's own link, then with the link that the arena requests.
     void begin(const char* startLink, const char* arenaLink, const std::string& name, Json params = Json::object()) {
@@ -138,7 +138,7 @@ TEST_F(SoloMatches, UsesExpiringReviveCardsFirst) {
                   Json::list({Json{{"id", ItemId::timedReviveCard}, {"num", 3}, {"limit", now / 1000 + 60}}}));
     for (const char* number : {"first", "second", "third"})  // the third revival costs two cards
         EXPECT_EQ(ask("survive_resurrection", {{"type", 0}, {"number", number}})["code"], 0);
-    EXPECT_EQ(has(ItemId::reviveCard), 2);
+    EXPECT_EQ(itemCount(ItemId::reviveCard), 2);
 }
 
 TEST_F(SoloMatches, RejectsImpossibleResults) {

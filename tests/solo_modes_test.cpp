@@ -107,14 +107,14 @@ class SoloModes : public testing::TestWithParam<Scenario>, protected PlayedGame 
 }  // namespace
 
 TEST_P(SoloModes, GameAndServerAgreeAtTheEnd) {
-    house.phone().options().canRecordScreen = true;
+    app.phone().options().canRecordScreen = true;
     start();
     ASSERT_TRUE(reach("hall"));
     for (const std::string& line : GetParam().startLines) playAll({line.c_str()});
     playAll({"wait for btn_leave 20", "wait 1"});
     for (const std::string& line : GetParam().matchLines) playAll({line.c_str()});
     driver.wait(3);
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
 }
 INSTANTIATE_TEST_SUITE_P(Scenarios, SoloModes, testing::ValuesIn(kScenarios),
                          [](const auto& info) { return info.param.name; });
@@ -159,7 +159,7 @@ TEST_P(UnansweredReports, AreRepeatedDuringTheNextMatch) {
     PD::enterSurverGuideState = 0;  // a tutorial match would lead straight to the next one
     const int64_t before = matches(), gold = account()["wallet"]["gold"].integer();
     std::istringstream reportLinks(match.reportLinks);
-    for (std::string link; reportLinks >> link;) house.script(link, {.action = failure});
+    for (std::string link; reportLinks >> link;) app.script(link, {.action = failure});
     playLines(
         {std::string("native finish ") + match.finish, "wait 30", "tap btn_close", "wait 3", "try tap btn_close"});
     ASSERT_TRUE(reach("hall"));
@@ -173,7 +173,7 @@ TEST_P(UnansweredReports, AreRepeatedDuringTheNextMatch) {
     }
     EXPECT_EQ(matches(), before + 1);
     EXPECT_GT(account()["wallet"]["gold"].integer(), gold);
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
     if (match.name == std::string("Melee")) {
         EXPECT_EQ(account()["melee"]["won"], 1);
     }
@@ -182,7 +182,7 @@ TEST_P(UnansweredReports, AreRepeatedDuringTheNextMatch) {
     ASSERT_TRUE(reach("hall"));
     driver.wait(3);
     EXPECT_EQ(matches(), before + 2);
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
 }
 INSTANTIATE_TEST_SUITE_P(Matches, UnansweredReports,
                          testing::Combine(testing::ValuesIn(kSoloMatches),
@@ -206,13 +206,13 @@ TEST_P(ReportsAtClosing, SettleTheRunningMatch) {
     playLines({"wait for btn_leave 20", "native auto", "wait 40"});
     const int64_t before = matches();
     playLines(moment);
-    house.sent();
-    house.engine().quit();
-    house.engine().run();
+    app.sent();
+    app.engine().quit();
+    app.engine().run();
     const std::string link = match.reportLinks;
-    EXPECT_TRUE(house.takeSent("link " + link.substr(0, link.find(' ')))) << "not sent before the game closed";
+    EXPECT_TRUE(app.takeSent("link " + link.substr(0, link.find(' ')))) << "not sent before the game closed";
     Loop::enterForeground();  // lets the server handle the request
-    house.engine().tick(60);
+    app.engine().tick(60);
     EXPECT_EQ(matches(), before + 1);
 }
 INSTANTIATE_TEST_SUITE_P(Matches, ReportsAtClosing,
@@ -244,15 +244,15 @@ TEST_F(SoloMatchReports, AreSentOnceIfTheEndingIsInterrupted) {
         const int64_t before = matches(), gold = account()["wallet"]["gold"].integer();
         arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
         match.localField()->snakeOf(match.localField()->players().front()).kills = match.field().killsToWin();
-        house.engine().tick(2);
+        app.engine().tick(2);
         ASSERT_EQ(match.phase(), arena::Match::Phase::ending);
-        house.sent();
+        app.sent();
         if (moment.front() == "quit") {
-            house.engine().quit();
-            house.engine().run();
-            EXPECT_TRUE(house.takeSent("link big_fight_settle")) << "not sent before the game closed";
+            app.engine().quit();
+            app.engine().run();
+            EXPECT_TRUE(app.takeSent("link big_fight_settle")) << "not sent before the game closed";
             Loop::enterForeground();  // lets the server handle the request
-            house.engine().tick(60);
+            app.engine().tick(60);
         } else {
             playLines(moment);
             playLines({"wait for btn_again 20", "wait 3", "tap btn_close"});
@@ -268,17 +268,17 @@ TEST_F(SoloMatchReports, AreRepeatedAfterANewLogin) {
     ASSERT_TRUE(reach("hall"));
     playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
     const int64_t before = matches();
-    house.script("settleWJ", {.action = ServerScript::Action::fail});
+    app.script("settleWJ", {.action = ServerScript::Action::fail});
     playLines({R"(native finish {"len":900,"kill":2,"rank":3,"gameTime":30})", "wait 10", "tap btn_close"});
     ASSERT_TRUE(reach("hall"));
     AM::loginAgain();
-    ASSERT_TRUE(driver.waitUntil([&] { return house.state() != "hall"; }, 10));
+    ASSERT_TRUE(driver.waitUntil([&] { return app.state() != "hall"; }, 10));
     playLines({"try tap btn_start"});
     ASSERT_TRUE(reach("hall"));
     EXPECT_EQ(matches(), before);
     playLines({"clear", "wait 10"});
     EXPECT_EQ(matches(), before + 1);
-    EXPECT_EQ(house.game.check(), "");
+    EXPECT_EQ(app.game.check(), "");
 }
 
 // The login comes before the first report, or between two attempts.
@@ -288,15 +288,15 @@ TEST_F(SoloMatchReports, AreSentEvenIfANewLoginClosesTheResults) {
     for (const char* moment : {"wait 0.05", "wait 2"}) {
         ASSERT_TRUE(reach("hall"));
         playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
-        house.script("settleWJ", {.action = ServerScript::Action::fail});
+        app.script("settleWJ", {.action = ServerScript::Action::fail});
         playLines({R"(native finish {"len":900,"kill":2,"rank":3,"gameTime":30})", "wait for FinishPanel3 20", moment});
         AM::loginAgain();
-        ASSERT_TRUE(driver.waitUntil([&] { return house.state() != "fight"; }, 10));
+        ASSERT_TRUE(driver.waitUntil([&] { return app.state() != "fight"; }, 10));
         playLines({"try tap btn_start"});
         ASSERT_TRUE(reach("hall"));
         playLines({"clear", "wait 10"});
         EXPECT_EQ(matches(), ++expected) << moment;
-        EXPECT_EQ(house.game.check(), "");
+        EXPECT_EQ(app.game.check(), "");
     }
 }
 

@@ -22,7 +22,7 @@ protected:
         driver.wait(1);
         Panels::open("SoulSnakePanel");
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     void tap(const std::string& button) {
         EXPECT_TRUE(driver.tap(button)) << driver.why();
@@ -62,7 +62,7 @@ TEST_F(SoulSnake, EatsOneFoodOrAll) {
     EXPECT_EQ(shownFoods(), storedFoods());
     EXPECT_EQ(length(), 80 + 400);
     EXPECT_EQ(chosen(), "----");
-    EXPECT_EQ(sent()["link snake_feed_feed"], 2);
+    EXPECT_EQ(countSent()["link snake_feed_feed"], 2);
 }
 
 TEST_F(SoulSnake, ShowsOnlyTheLatestGain) {

@@ -57,9 +57,9 @@ TEST(Synth, LoopsWithoutAGap) {
 }
 
 TEST(Synth, SkipsInvalidNotes) {
-    const int before = Log::warnings();
+    const int before = Log::warningCount();
     EXPECT_GT(loudest(leftSide(R"({"notes": "H5/8 X C5"})"), 0.5, 0.7), 1000);
-    EXPECT_EQ(Log::warnings(), before + 2);
+    EXPECT_EQ(Log::warningCount(), before + 2);
     EXPECT_EQ(loudest(leftSide("{}"), 0, 0.5), 0);
 }
 
@@ -151,7 +151,7 @@ protected:
     }
 
 private:
-    OwnFolder own_;
+    WritableTempFolder own_;
     const std::string outputFile_ = own_.path + "speaker";
 };
 }  // namespace

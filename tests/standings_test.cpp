@@ -56,7 +56,7 @@ TEST_F(PlayerStandings, PlayersAreRankedAmongResidents) {
 }
 
 TEST_F(PlayerStandings, ResidentsAreListedOnceAfterARestart) {
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     file = folder.path + "accounts.db";
     server = open();
     const std::string resident = Resident{31}.accid();

@@ -16,8 +16,8 @@ protected:
     // Closes everything that covers the hall, and shows all its buttons.
     void resetHall() {
         driver.wait(1.5);  // for requests that have not been answered yet
-        house.runOnServer([](LocalServer& server) { server.clearScripts(); });
-        if (house.state() != "hall") {
+        app.runOnServer([](LocalServer& server) { server.clearScripts(); });
+        if (app.state() != "hall") {
             EXPECT_TRUE(driver.waitUntil([] { return MainScene::status != MainScene::skip; }));
             PM.clearFightMode = true;
             MainScene::gotoScene(MainScene::hall);
@@ -33,12 +33,12 @@ protected:
             for (const Entrance& row : *rows) hall().bg.setVisible(row.node, true);
         hall().sortBtns();
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     bool hasEffect() {
-        return house.state() != "hall" || !Panels::layer()->children().empty() || driver.shown("TipPanel") ||
-               driver.shown("DialogPanel") || house.takeSent("phone goToSetting") ||
-               house.takeSent("phone bind_Account") || MainScene::root()->children().size() > 1;
+        return app.state() != "hall" || !Panels::layer()->children().empty() || driver.shown("TipPanel") ||
+               driver.shown("DialogPanel") || app.takeSent("phone goToSetting") || app.takeSent("phone bind_Account") ||
+               MainScene::root()->children().size() > 1;
     }
 };
 
@@ -66,11 +66,11 @@ TEST_F(TapsTest, ADoubleClickOnTheMeleeStartsNoMatch) {
         driver.wait(seconds);
         driver.tapAt(point);
         driver.wait(2);
-        EXPECT_EQ(house.state(), "hall") << seconds;
+        EXPECT_EQ(app.state(), "hall") << seconds;
         EXPECT_TRUE(driver.shown("ScuffleDifficultyPanel"));
     }
     tap("go");
-    EXPECT_TRUE(driver.waitUntil([this] { return house.state() != "hall"; }));
+    EXPECT_TRUE(driver.waitUntil([this] { return app.state() != "hall"; }));
 }
 
 // The next task moves up. Its button starts a match, and is now where the claim button was.
@@ -98,11 +98,11 @@ TEST_F(TapsTest, ADoubleTapOnAClaimStartsNoMatch) {
             driver.wait(seconds);
             driver.tapAt(point);
             driver.wait(1.5);
-            EXPECT_EQ(house.state(), "hall");
+            EXPECT_EQ(app.state(), "hall");
             EXPECT_TRUE(driver.shown(testCase.list));
         }
         driver.tapAt(point);  // a tap after a pause does start the match
-        EXPECT_TRUE(driver.waitUntil([this] { return house.state() != "hall"; }));
+        EXPECT_TRUE(driver.waitUntil([this] { return app.state() != "hall"; }));
     }
 }
 
@@ -121,13 +121,13 @@ TEST_F(TapsTest, ADoubleClickOnAPrizeBuysNothing) {
     };
     doubleClick(prize);
     EXPECT_TRUE(driver.shown("awardDetail"));
-    house.sent();
+    app.sent();
     doubleClick(buy);
     EXPECT_FALSE(driver.shown("awardDetail"));
-    EXPECT_FALSE(house.takeSent("luck_lottery_lottery"));
+    EXPECT_FALSE(app.takeSent("luck_lottery_lottery"));
     driver.tapAt(buy);  // a tap after a pause does buy
     driver.wait(0.5);
-    EXPECT_TRUE(house.takeSent("luck_lottery_lottery"));
+    EXPECT_TRUE(app.takeSent("luck_lottery_lottery"));
 }
 
 // The rule against accidental taps depends on this (TapWindow.h).
@@ -174,7 +174,7 @@ TEST_F(TapsTest, MissingScreensShowAToastAndNoRedDots) {
     };
     for (const auto* rows : {&kEntrances, &kCornerEntrances})
         for (const Entrance& row : *rows) check(row, row.node);
-    for (const BarEntrance& row : kBarEntrances) check(row.way, row.name);
+    for (const BarEntrance& row : kBarEntrances) check(row.entrance, row.name);
     EXPECT_GE(visibleDots, 3);  // entrances with a screen show their dots: the mail, the bag, the sign-in
 }
 }  // namespace

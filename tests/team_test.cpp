@@ -20,7 +20,7 @@
 #include "src/screens/hall/HallPanel.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 using testing::HasSubstr;
 
@@ -31,10 +31,10 @@ enum ErrorCode { notIdle = 25, refusedLately = 29, tooManyInvitations, shieldedB
 class TeamPlay : public LoggedIn {
 protected:
     TeamPlay() {
-        house.runOnServer(
-            [this](LocalServer& server) { friendClient = std::make_unique<Visitor>(server, Channel::game); });
+        app.runOnServer(
+            [this](LocalServer& server) { friendClient = std::make_unique<TestClient>(server, Channel::game); });
         friendClient->logIn("friend");
-        house.runOnServer([](LocalServer& server) { server.account("friend").ensure("user").set("nickname", "友"); });
+        app.runOnServer([](LocalServer& server) { server.account("friend").ensure("user").set("nickname", "友"); });
         driver.wait(0.1);
     }
     // These two send messages to the server as the friend's and the player's screens do.
@@ -48,7 +48,7 @@ protected:
     }
     Json lastReceived(int message) const {
         Json last;
-        for (auto& [id, body] : friendClient->heard) {
+        for (auto& [id, body] : friendClient->messages) {
             if (id == message) last = body;
         }
         return last;
@@ -67,7 +67,7 @@ protected:
     }
     static const std::string& me() { return PD::user.accid; }
 
-    std::unique_ptr<Visitor> friendClient;
+    std::unique_ptr<TestClient> friendClient;
 };
 
 TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
@@ -138,7 +138,7 @@ TEST_F(TeamPlay, StartsOnlyWithAllMembersAndAnOpenSeason) {
     PD::teamInfo.users.back().skinId = 16;  // each member's own skin is in the boat
     Events::dispatch(TM::UPDATE_TEAM_INFO);
     for (const char* seat : {"seat_1/head", "seat_2/head"})
-        EXPECT_THAT(looks(driver.node(seat)), HasSubstr("avatar ")) << "without an avatar";
+        EXPECT_THAT(picturesIn(driver.node(seat)), HasSubstr("avatar ")) << "without an avatar";
     for (const auto& [seat, skin] : {std::pair("crew_1", PD::user.skinID), {"crew_2", 16}}) {
         const auto* face = dynamic_cast<Image*>(driver.node(std::string(seat) + "/skin")->children().back().get());
         ASSERT_TRUE(face);
@@ -148,10 +148,10 @@ TEST_F(TeamPlay, StartsOnlyWithAllMembersAndAnOpenSeason) {
     const std::string matching = "game " + std::to_string(Messages::Matching);
     PD::clearTeamReadyState();
     playAll({"tap btn_start", "expect text GroupTipPanel 队友还在结算中*", "wait 1.5"});
-    EXPECT_FALSE(house.takeSent(matching));
+    EXPECT_FALSE(app.takeSent(matching));
     sendAsFriend(Messages::UpdateTeamUserState, Json::object());
     playAll({R"(reply match_get {"code":0,"data":{"switch":false}})", "tap btn_start", "wait 1"});
-    EXPECT_FALSE(house.takeSent(matching));
+    EXPECT_FALSE(app.takeSent(matching));
     playAll({"expect text TipPanel 等待下赛季开启*", "expect no GroupPanel"});
 }
 
@@ -162,7 +162,7 @@ TEST_F(TeamPlay, SwipesTurnThePagesOfTheRules) {
         EXPECT_TRUE(driver.drag("pages", {double(distance), 0}));
         driver.wait(0.3);
         for (int i = 1; i <= 4; ++i)
-            EXPECT_EQ(looks(driver.node("bar_" + std::to_string(i))).starts_with("group/rule/zise"), i == page)
+            EXPECT_EQ(picturesIn(driver.node("bar_" + std::to_string(i))).starts_with("group/rule/zise"), i == page)
                 << distance;
         EXPECT_EQ(driver.node("page_" + std::to_string(page))->x(), driver.node("pages")->width() / 2);
     }
@@ -194,7 +194,7 @@ TEST_F(TeamPlay, ListsWhoCanBeInvited) {
                             {"figure_url", "{host}/avatar/3.png"},
                             {"evaluate_type", status == 1 ? 1 : 0},
                             {"onlineStatus", status}});
-    house.script("recent_list", {.body = ok({{"list", recentPlayers}})});
+    app.script("recent_list", {.body = ok({{"list", recentPlayers}})});
     playAll({"open GroupPanel {}", "wait 1", "tap tab_recent", "expect text online_count 4/5"});
     int row = 0;
     for (const auto& [status, tier, pictures] : {std::tuple{100, "白银Ⅲ", "dw_102.png group/txt_manglu.png"},
@@ -205,22 +205,22 @@ TEST_F(TeamPlay, ListsWhoCanBeInvited) {
         const std::string cell = "list_recent/cell_" + std::to_string(row++);
         EXPECT_THAT(driver.text(cell), HasSubstr("客" + std::to_string(status)));
         EXPECT_THAT(driver.text(cell), HasSubstr(tier));
-        expectSeen(cell, std::string("avatar 3 * ") + pictures + " ", looks(driver.node(cell)));
+        expectMatch(cell, std::string("avatar 3 * ") + pictures + " ", picturesIn(driver.node(cell)));
         EXPECT_EQ(driver.shown(cell + "/btn_invite"), status == 1 || status == 4) << status;
     }
-    house.sent();
+    app.sent();
     playAll({"tap list_recent/cell_2/btn_invite", "expect text TipPanel 对方已经在队伍中了*"});
-    EXPECT_FALSE(house.takeSent("game " + std::to_string(Messages::Invitation)));
+    EXPECT_FALSE(app.takeSent("game " + std::to_string(Messages::Invitation)));
     playAll({"wait 2", "tap list_recent/cell_1/btn_invite", "wait 0.2"});  // the team still has free seats
-    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"901\"*" + ownSkins));
+    EXPECT_TRUE(app.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"901\"*" + ownSkins));
     playAll({"tap btn_start", "wait 0.5"});
-    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Matching) + " {" + ownSkins));
+    EXPECT_TRUE(app.takeSent("game " + std::to_string(Messages::Matching) + " {" + ownSkins));
 }
 
 // After the first tap, the next member moves into the seat.
 TEST_F(TeamPlay, ADoubleTapRemovesOnlyOneMember) {
-    std::unique_ptr<Visitor> thirdClient;
-    house.runOnServer([&](LocalServer& server) { thirdClient = std::make_unique<Visitor>(server, Channel::game); });
+    std::unique_ptr<TestClient> thirdClient;
+    app.runOnServer([&](LocalServer& server) { thirdClient = std::make_unique<TestClient>(server, Channel::game); });
     thirdClient->logIn("third");
     tap("modeZd");
     driver.wait(1);
@@ -268,10 +268,10 @@ TEST_F(TeamPlay, OnlyTheOwnerCanRemoveMembers) {
 
 TEST_F(TeamPlay, InvitationsCanBeBlocked) {
     const Json invitation{{"accid", me()}};
-    house.runOnServer([](LocalServer& server) { server.account("friend").set("follows", Json::list({me()})); });
+    app.runOnServer([](LocalServer& server) { server.account("friend").set("follows", Json::list({me()})); });
     for (const char* shield : {"all", "no_friend"}) {
         change([&](Json& account) { account.set("shield", {{shield, 1}}); });
-        friendClient->heard.clear();
+        friendClient->messages.clear();
         sendAsFriend(Messages::Invitation, invitation);
         EXPECT_EQ(lastReceived(Messages::SYSTEM_ERROR)["code"], shieldedByPlayer) << shield;
     }
@@ -291,14 +291,15 @@ TEST_F(TeamPlay, TheClassicModeRefusesAnInvitation) {
 
 TEST_F(TeamPlay, EachInvitationIsAnsweredSeparately) {
     sendAsFriend(Messages::Invitation, {{"accid", me()}});
-    tell(Messages::BeInvitation, {{"teamId", "t2"}, {"invitationUser", {{"accid", "third"}, {"nickname", "三"}}}});
+    sendFromServer(Messages::BeInvitation,
+                   {{"teamId", "t2"}, {"invitationUser", {{"accid", "third"}, {"nickname", "三"}}}});
     Hall::openGroupPanel();
     driver.wait(1);
     EXPECT_TRUE(driver.shown("GroupPanel"));
     EXPECT_THAT(driver.text("GroupInvitePanel"), HasSubstr("三"));
-    house.sent();
+    app.sent();
     ASSERT_TRUE(driver.tap("GroupInvitePanel/btn_close")) << driver.why();
-    EXPECT_FALSE(house.takeSent("\"isAgree\""));
+    EXPECT_FALSE(app.takeSent("\"isAgree\""));
     driver.wait(0.5);
     ASSERT_TRUE(driver.tap("GroupInvitePanel/btn_accept")) << driver.why();
     driver.wait(1);
@@ -310,29 +311,29 @@ TEST_F(TeamPlay, AnInvitationIsRefusedAfterAWhile) {
     // It can't be accepted while the box against further invitations is ticked.
     playAll({"wait for GroupInvitePanel", "wait 1", "tap btn_shield", "try tap btn_accept", "wait 1",
              "wait for GroupInvitePanel", "tap btn_shield", "wait 15", "expect no GroupInvitePanel"});
-    EXPECT_TRUE(house.takeSent("\"isAgree\":false*\"seconds\":0"));
+    EXPECT_TRUE(app.takeSent("\"isAgree\":false*\"seconds\":0"));
 }
 
 // Two members of a team invite the player. An earlier invitation into another team stays open.
 TEST_F(TeamPlay, AcceptingClosesOtherInvitationsIntoTheSameTeam) {
     for (const char* model : {"rank", "devour"}) {
         const auto invite = [&](const Json& team, const char* nickname) {
-            tell(Messages::BeInvitation, {{"teamId", team},
-                                          {"gameModel", model},
-                                          {"invitationUser", {{"accid", "third"}, {"nickname", nickname}}}});
+            sendFromServer(Messages::BeInvitation, {{"teamId", team},
+                                                    {"gameModel", model},
+                                                    {"invitationUser", {{"accid", "third"}, {"nickname", nickname}}}});
         };
         invite("elsewhere", "三");
         sendAsFriend(Messages::Invitation, {{"accid", me()}, {"gameModel", model}});
         invite(lastReceived(Messages::Invitation)["teamId"], "四");
         driver.wait(1);
-        house.sent();
+        app.sent();
         playAll({"tap GroupInvitePanel/btn_accept", "wait 1"});
         EXPECT_EQ(teamText(), "friend: 友 小蛇0001");
         invite(PD::teamInfo.teamId, "五");  // the player is already in this team
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_nickname"), "三");
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_mode"),
                   *model == 'r' ? LG::GroupInvite::team : LG::GroupInvite::devour);
-        EXPECT_EQ(sent()["game " + std::to_string(Messages::InvitedOperation)], 1);
+        EXPECT_EQ(countSent()["game " + std::to_string(Messages::InvitedOperation)], 1);
         playAll({"expect text seat_1 友 *", "expect text seat_2 小蛇0001 *", "expect no seat_1/btn_kick"});
         sendAsPlayer(Messages::LeaveTeam, {{"accid", me()}});
         playAll({"expect text seat_1 小蛇0001 *", "expect text seat_2 虚位以待"});
@@ -354,12 +355,12 @@ TEST_F(TeamPlay, AMatchRefusesAnInvitation) {
     sendAsFriend(Messages::Invitation,
                  {{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
     ASSERT_TRUE(driver.shown("GroupInvitePanel"));
-    house.sent();
+    app.sent();
     PM.fightMode = fightMode_dj;
     MainScene::gotoScene(MainScene::skip);
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("GroupInvitePanel"));
-    EXPECT_TRUE(house.takeSent("\"isAgree\":false"));
+    EXPECT_TRUE(app.takeSent("\"isAgree\":false"));
 }
 
 // If the room can't open, the player leaves the team. In the room, only the owner can start the matching.
@@ -391,8 +392,8 @@ TEST_F(TeamPlay, MutualInvitationsMakeOneTeam) {
 // Two members invite the same player, who accepts one invitation and refuses the other.
 TEST_F(TeamPlay, AMemberHasRefusedNobody) {
     letFriendJoin();
-    std::unique_ptr<Visitor> third;
-    house.runOnServer([&](LocalServer& server) { third = std::make_unique<Visitor>(server, Channel::game); });
+    std::unique_ptr<TestClient> third;
+    app.runOnServer([&](LocalServer& server) { third = std::make_unique<TestClient>(server, Channel::game); });
     third->logIn("third");
     sendAsPlayer(Messages::Invitation, {{"accid", "third"}, {"gameModel", "rank"}});
     sendAsFriend(Messages::Invitation, {{"accid", "third"}, {"gameModel", "rank"}});
@@ -419,7 +420,7 @@ TEST_F(TeamPlay, MatchingStopsWhenTheTeamChanges) {
     playAll({"tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_close", "wait 1"});
     playAll({"tap GroupPanel/btn_start", "wait 1", "tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_ok",
              "wait 12"});
-    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(app.state(), "hall");
     EXPECT_EQ(PD::user.matchstate, PD::MatchState::idle);
     EXPECT_EQ(lastReceived(Messages::CreateRoom), Json());
 }
@@ -431,13 +432,13 @@ TEST_F(TeamPlay, PlayersInAMatchAreNotInvitedButMayLeaveItForATeam) {
     sendAsFriend(Messages::Invitation, invitation);
     EXPECT_EQ(lastReceived(Messages::SYSTEM_ERROR)["code"], notIdle);
     EXPECT_FALSE(driver.shown("GroupInvitePanel"));
-    friendClient->heard.clear();
-    house.runOnServer([&](LocalServer& server) { Matches::of(server).leave(me()); });
+    friendClient->messages.clear();
+    app.runOnServer([&](LocalServer& server) { Matches::of(server).leave(me()); });
     sendAsPlayer(Messages::BattleStartSingle, Json::object());
     sendAsFriend(Messages::Invitation, invitation);
     EXPECT_EQ(lastReceived(Messages::SYSTEM_ERROR)["code"], notIdle);
     sendAsPlayer(Messages::BattleSettleSingle, Json::object());
-    friendClient->heard.clear();
+    friendClient->messages.clear();
     sendAsFriend(Messages::Invitation, invitation);
     EXPECT_EQ(lastReceived(Messages::SYSTEM_ERROR)["code"], notIdle);  // the results screen doesn't show invitations
     HallPanel::current()->refushHall();
@@ -445,7 +446,7 @@ TEST_F(TeamPlay, PlayersInAMatchAreNotInvitedButMayLeaveItForATeam) {
     sendAsFriend(Messages::Invitation, invitation);
     sendAsPlayer(Messages::JoInRoom, Json::object());
     playAll({"tap btn_accept", "wait 1"});
-    house.runOnServer([&](LocalServer& server) { EXPECT_FALSE(isInMatch(server, me())); });
+    app.runOnServer([&](LocalServer& server) { EXPECT_FALSE(isInMatch(server, me())); });
 }
 
 // A match in a team is no practice match, even after a new connection. The practice match is the first one that the
@@ -488,12 +489,12 @@ TEST_F(TeamPlay, NobodyCanJoinOnceTheMatchHasBegun) {
 }
 
 TEST_F(TeamPlay, RecentPlayersAreListedWithTheirRoles) {
-    house.runOnServer([&](LocalServer& server) {
+    app.runOnServer([&](LocalServer& server) {
         Json battle = Json::list();
         for (const char* accid : {me().c_str(), "100301", "100302", "100303", "100304"})
             battle.push({{"accid", accid}, {"teamId", battle.size() < 3 ? 1 : 2}});
         server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"battle", battle}});
-        server.schedule(me(), kMatchOver,
+        server.schedule(me(), kSettleMatchLink,
                         {{"roomId", 7}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
     });
     driver.wait(0.5);
@@ -506,19 +507,20 @@ TEST_F(TeamPlay, RecentPlayersAreListedWithTheirRoles) {
 
 TEST_F(TeamPlay, AFriendWhoseConnectionIsLostLeavesTheTeam) {
     letFriendJoin();
-    house.runOnServer([this](LocalServer&) { friendClient.reset(); });
+    app.runOnServer([this](LocalServer&) { friendClient.reset(); });
     driver.wait(0.2);
     EXPECT_EQ(teamText(), me() + ":");
 }
 
 TEST_F(TeamPlay, ThePlayerLeavesTheTeamWhenTheConnectionIsLost) {
     letFriendJoin();
-    drop(Channel::game);
-    house.runOnServer([this](LocalServer& server) { friendClient = std::make_unique<Visitor>(server, Channel::game); });
+    disconnect(Channel::game);
+    app.runOnServer(
+        [this](LocalServer& server) { friendClient = std::make_unique<TestClient>(server, Channel::game); });
     friendClient->logIn("friend");
     driver.wait(3);
     EXPECT_EQ(teamText(), "-");
-    EXPECT_TRUE(connected());
+    EXPECT_TRUE(isConnected());
 }
 
 TEST_F(TeamPlay, MatchingContinuesAfterALostConnection) {
@@ -531,7 +533,7 @@ TEST_F(TeamPlay, MatchingContinuesAfterALostConnection) {
     for (const auto& [boat, expected] : {std::pair("bg_1", "other other other other other "),
                                          {"bg_2", "me mid mid mid mid "},
                                          {"bg_3", "other other other other other "}}) {
-        std::istringstream pictures(looks(driver.node(boat)));
+        std::istringstream pictures(picturesIn(driver.node(boat)));
         std::string cells, picture;
         while (pictures >> picture) {
             EXPECT_NE(picture, "hall/head_yuan") << "a player has no avatar";
@@ -545,10 +547,10 @@ TEST_F(TeamPlay, AMatchBeginsEvenIfItsRoomHasClosed) {
     for (const char* model : {"rank", "devour"}) {
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
-        tell(Messages::Matching, {{"isMatching", true}, {"gameModel", model}});
-        tell(Messages::CreateRoom, {{"roomId", 5}, {"fightroomip", "127.0.0.1"}, {"fightroomport", 7003}});
+        sendFromServer(Messages::Matching, {{"isMatching", true}, {"gameModel", model}});
+        sendFromServer(Messages::CreateRoom, {{"roomId", 5}, {"fightroomip", "127.0.0.1"}, {"fightroomport", 7003}});
         driver.wait(0.2);
-        EXPECT_EQ(house.state(), "skip");
+        EXPECT_EQ(app.state(), "skip");
         EXPECT_EQ(PM.fightMode, *model == 'r' ? fightMode_team : fightMode_devour);
     }
 }
@@ -566,8 +568,8 @@ TEST_F(TeamPlay, ARefusalIsShownAndDelaysTheNextInvitation) {
     }
 
     for (const char* nickname : {"友", ""}) {
-        tell(Messages::InvitedOperation,
-             {{"isAgree", false}, {"teamUsers", Json::list({Json{{"nickname", nickname}}})}});
+        sendFromServer(Messages::InvitedOperation,
+                       {{"isAgree", false}, {"teamUsers", Json::list({Json{{"nickname", nickname}}})}});
         EXPECT_THAT(driver.text("GroupTipPanel"),
                     HasSubstr(std::string(*nickname ? nickname : "对方") + "婉拒了您的邀请"));
         driver.wait(5);
@@ -587,10 +589,11 @@ TEST_F(TeamPlay, InvitationsAppearOnlyInTheHallAndIfTeamsAreUnlocked) {
                    {State::End, MainScene::hall, true}}) {
         PD::setFuncState(PD::funcEnums::GameTeam, c.lock, {.notify = PD::funcLockNotifyEnums::DonotNotify});
         MainScene::gotoScene(c.state);
-        tell(Messages::BeInvitation,
-             {{"teamId", "t1"},
-              {"invitationUser",
-               {{"accid", "friend"}, {"headUrl", "{host}/avatar/3.png"}, {"extraInfo", "{\"picFrameId\":41007}"}}}});
+        sendFromServer(
+            Messages::BeInvitation,
+            {{"teamId", "t1"},
+             {"invitationUser",
+              {{"accid", "friend"}, {"headUrl", "{host}/avatar/3.png"}, {"extraInfo", "{\"picFrameId\":41007}"}}}});
         ASSERT_EQ(driver.shown("GroupInvitePanel"), c.isShown);
         if (!c.isShown) continue;
         const auto* frame = dynamic_cast<Skeleton*>(driver.node("GroupInvitePanel/head/touxiangkuang"));
@@ -598,7 +601,7 @@ TEST_F(TeamPlay, InvitationsAppearOnlyInTheHallAndIfTeamsAreUnlocked) {
         EXPECT_EQ(frame->currentClip(), "animation7");
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_mode"), LG::GroupInvite::team);
         driver.wait(0.5);
-        EXPECT_THAT(looks(driver.node("GroupInvitePanel/head")), HasSubstr("avatar "));
+        EXPECT_THAT(picturesIn(driver.node("GroupInvitePanel/head")), HasSubstr("avatar "));
     }
 }
 }  // namespace

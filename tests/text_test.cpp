@@ -86,9 +86,9 @@ TEST(Text, UpdatesItsSizeAtOnce) {
 TEST(Text, HasTheSameWidthOnEveryScreen) {
     const char* sample = "剩余 2天3时 AVATAR 👨‍👩‍👧‍👦 (65 / 100)";
     double width = make<Text>(sample, 23)->width();
-    Stage::setFrame(2001, 1125);
+    Stage::setWindowSize(2001, 1125);
     EXPECT_EQ(make<Text>(sample, 23)->width(), width);
-    Stage::setFrame(1334, 750);
+    Stage::setWindowSize(1334, 750);
 }
 
 namespace {

@@ -48,7 +48,7 @@ TEST_F(TextFieldTest, RaisesEventsInOrder) {
     press({keyReturn});
     EXPECT_EQ(takeEvents(), "ended returned ");
     EXPECT_EQ(field->text(), "你");
-    field->edit();
+    field->startEditing();
     tap({600, 600});
     EXPECT_EQ(takeEvents(), "began ended ");
     type("x");
@@ -56,11 +56,11 @@ TEST_F(TextFieldTest, RaisesEventsInOrder) {
 }
 
 TEST_F(TextFieldTest, RemovingTheFieldRaisesNoEvent) {
-    field->edit();
+    field->startEditing();
     takeEvents();
     field->remove();
     EXPECT_EQ(takeEvents(), "");
-    EXPECT_EQ(TextField::active(), nullptr);
+    EXPECT_EQ(TextField::focused(), nullptr);
 }
 
 TEST_F(TextFieldTest, HandlerMayRemoveTheField) {
@@ -69,10 +69,10 @@ TEST_F(TextFieldTest, HandlerMayRemoveTheField) {
         events += "x";
         if (event == TextField::Event::ended) field->remove();
     });
-    field->edit();
-    other->edit();
+    field->startEditing();
+    other->startEditing();
     EXPECT_EQ(takeEvents(), "xx");  // the field is gone before `returned`
-    EXPECT_EQ(TextField::active(), other);
+    EXPECT_EQ(TextField::focused(), other);
 }
 
 TEST_F(TextFieldTest, HandlerMayChangeTheText) {
@@ -87,7 +87,7 @@ TEST_F(TextFieldTest, HandlerMayChangeTheText) {
         field->setText(digits);
     });
     field->setText("15");
-    field->edit();
+    field->startEditing();
     press({keyLeft});
     type("2a3");
     type("4");  // the caret stayed where the player typed
@@ -108,7 +108,7 @@ TEST_F(TextFieldTest, LimitsTheLengthOfTypedAndPastedText) {
         {false, "", "\xFF好", "\uFFFD好"},
     };
     field->setMaxLength(5);
-    field->edit();
+    field->startEditing();
     for (const Case& c : cases) {
         field->setMultiline(c.multiline);
         field->setText(c.before);
@@ -118,7 +118,7 @@ TEST_F(TextFieldTest, LimitsTheLengthOfTypedAndPastedText) {
 }
 
 TEST_F(TextFieldTest, CaretMovesByWholeEmoji) {
-    field->edit();
+    field->startEditing();
     type("a👨‍👩‍👧‍👦b");
     press({keyLeft, keyBackspace});
     EXPECT_EQ(field->text(), "ab");

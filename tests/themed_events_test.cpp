@@ -10,8 +10,8 @@
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/screens/activityCenter/ActPage.h"
-#include "tests/asked_server.h"
 #include "tests/logged_in.h"
+#include "tests/server_fixture.h"
 
 namespace {
 constexpr const char* kThemedSkinsTime = "2026-01-05 10:00:00";
@@ -34,7 +34,7 @@ protected:
         return request(link, params)["code"].integer();
     }
     void setTime(const char* time) {
-        ASSERT_TRUE(Clock::set(time));
+        ASSERT_TRUE(Clock::setLocalTime(time));
         driver.wait(2);
         if (Node* sign = MainScene::root()->find("SignPanel")) sign->remove();
     }
@@ -70,7 +70,7 @@ TEST_F(ThemedEvents, FestivalOpensItsNightsInTurnAndPaysEachTaskOnce) {
 }
 
 // The festival lasts from the 3rd to the 18th day of the eighth lunar month. Its last night opens at the full moon.
-struct FestivalCalendar : AskedServer {
+struct FestivalCalendar : ServerFixture {
     int openNights() {
         const Json nights = ask("zq_task")["data"]["list"];
         return int(std::ranges::count(nights, Json(1), [](const Json& night) { return night["is_lock"]; }));
@@ -224,7 +224,7 @@ TEST_F(ThemedEvents, RefusesRewardsThatAreNotReachedAndLimitsThatAreExceeded) {
     EXPECT_EQ(replyCode("ni_activity_sign_reward", {{"day", 1}}), 0);
     EXPECT_NE(replyCode("ni_activity_sign_reward", {{"day", 1}}), 0);
     EXPECT_EQ(replyCode("newYearInfo"), ReplyCode::eventOver);
-    ASSERT_TRUE(Clock::set("2026-01-06 08:00:00"));
+    ASSERT_TRUE(Clock::setLocalTime("2026-01-06 08:00:00"));
     EXPECT_EQ(replyCode("ni_activity_shop_buy", daily), 0);
 
     setTime(kNewYearTime);

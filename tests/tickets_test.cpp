@@ -16,15 +16,15 @@ constexpr const char *kFilmTicket = "62", *kDiamondTicket = "61", *kMoneyTicket 
 class TicketDraws : public testing::Test, protected PlayedGame {
 protected:
     TicketDraws() {
-        Clock::set("2026-12-04 10:00:00");  // the draws are running
+        Clock::setLocalTime("2026-12-04 10:00:00");  // the draws are running
         start();
         EXPECT_TRUE(reach("hall"));
         driver.wait(1);
-        house.sent();
+        app.sent();
     }
     int drawRequests() {
         return int(std::ranges::count_if(
-            house.sent(), [](const std::string& line) { return line.starts_with("link jlottery_raffle"); }));
+            app.sent(), [](const std::string& line) { return line.starts_with("link jlottery_raffle"); }));
     }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void give(const std::string& item, int count) {
@@ -35,7 +35,7 @@ protected:
         driver.wait(2);
     }
     void script(const std::string& link, ServerScript script) {
-        house.runOnServer([&](LocalServer& server) { server.script(link, script); });
+        app.runOnServer([&](LocalServer& server) { server.script(link, script); });
     }
 };
 
@@ -131,7 +131,7 @@ TEST_F(TicketDraws, LimitsExchangesByTicketsAndCount) {
     tap("MoneyExchangeDiamond/btn_confirm");  // the window still shows the old count
     EXPECT_EQ(play("expect text TipPanel *次数用完啦"), "");
     playAll({"tap MoneyExchangeDiamond/btn_record", "wait 1"});
-    EXPECT_EQ(looks(driver.node("RecordDetail/record_1")), "kit/row prop_61.png prop_61.png ");
+    EXPECT_EQ(picturesIn(driver.node("RecordDetail/record_1")), "kit/row prop_61.png prop_61.png ");
     EXPECT_EQ(account()["bag"][kDiamondTicket].integer(), 15);
 }
 

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "server/Residents.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute, kDay = 24 * kHour;
 
@@ -22,7 +22,7 @@ struct TimedServer : testing::Test {
                                           auto fn) { timers.emplace(now + int64_t(seconds * 1000), std::move(fn)); }});
     }
     // Lets time pass, and runs the timers that are due.
-    void pass(int64_t millis) {
+    void advance(int64_t millis) {
         const int64_t end = now + millis;
         while (!timers.empty() && timers.begin()->first <= end) {
             auto timer = timers.extract(timers.begin());

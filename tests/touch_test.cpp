@@ -55,7 +55,7 @@ struct Area : Node, DragArea {
     ~Area() override { unregisterDragArea(this); }
     Node& dragNode() override { return *this; }
     bool canDrag(const Touch&) override { return draggable; }
-    bool takesDrag(Vec2 moved) override { return std::abs(moved.x * axis.x + moved.y * axis.y) >= 10; }
+    bool shouldTakeDrag(Vec2 moved) override { return std::abs(moved.x * axis.x + moved.y * axis.y) >= 10; }
     bool touchDown(const Touch&) override { return false; }
     void dragBegan(const Touch& touch) override {
         offset = touch.point - touch.start;
@@ -446,7 +446,7 @@ TEST_F(TouchTest, TheWheelScrollsTheListBelowTheMouse) {
     root->add<Node>()->listenTouch(listener("listener"));
     auto* field = list->add<TextField>();
     place(field, "field", {0, 100, 200, 100});
-    field->edit();
+    field->startEditing();
     auto wheel = [&](Vec2 at) {
         Input::hover(at);
         Input::wheel({0, 1});
@@ -462,7 +462,7 @@ TEST_F(TouchTest, TheWheelScrollsTheListBelowTheMouse) {
     wheel({50, 150});
     wheel({250, 50});  // the mouse has moved to another list
     EXPECT_EQ(takeNotes(), "list< list>! other<");
-    EXPECT_TRUE(field->editing());
+    EXPECT_TRUE(field->isEditing());
 
     wheel({50, 50});
     takeNotes();
@@ -617,12 +617,12 @@ TEST_F(TouchTest, ATouchBesideATextFieldEndsTheEditingFirst) {
         note("end");
         send->setX(500);  // the screen moves when the keyboard closes
     });
-    field->edit();
+    field->startEditing();
     Input::text("你好");
     tap({50, 120});
-    EXPECT_TRUE(field->editing());
+    EXPECT_TRUE(field->isEditing());
     down({50, 50});
-    EXPECT_FALSE(field->editing());
+    EXPECT_FALSE(field->isEditing());
     send->setX(0);
     up({50, 50});
     EXPECT_EQ(takeNotes(), "end send+ send. sent 你好");
@@ -650,7 +650,7 @@ TEST_F(TouchTest, EachKeyPressReachesAllHandlersOnce) {
     EXPECT_EQ(takeNotes(), "high-27");
 
     auto* field = root->add<TextField>();
-    field->edit();
+    field->startEditing();
     for (bool down : {true, true, false}) Input::key(keyLeft, down);
     Loop::tick();
     EXPECT_EQ(takeNotes(), "");

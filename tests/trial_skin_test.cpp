@@ -44,7 +44,7 @@ TEST_F(TrialSkinOffer, TakesAPaidChangeIntoTheMatch) {
     open();
     EXPECT_EQ(reelTexts(), "击杀吸收 小火龙 空潜能 ");
     EXPECT_EQ(driver.text("btn_change/text"), "100换一换");
-    EXPECT_EQ(looks(driver.node("btn_change/line")), "hall/money_1.png ");
+    EXPECT_EQ(picturesIn(driver.node("btn_change/line")), "hall/money_1.png ");
     const double coins = PD::user.coin;
     tap("btn_change");
     driver.wait(1);
@@ -56,14 +56,14 @@ TEST_F(TrialSkinOffer, TakesAPaidChangeIntoTheMatch) {
     driver.wait(1);
     EXPECT_EQ(reelTexts(), "加速 彩虹独角 吸收范围 ");
     EXPECT_EQ(driver.text("btn_change/text"), "5换一换");
-    EXPECT_EQ(looks(driver.node("btn_change/line")), "hall/money_2.png ");
+    EXPECT_EQ(picturesIn(driver.node("btn_change/line")), "hall/money_2.png ");
     EXPECT_EQ(play("expect text EndlessSkinSYPanel *移动速度+10%*吸收范围+20%*"), "");
-    house.sent();
+    app.sent();
     tap("btn_use");
     ASSERT_TRUE(reach("skip"));
-    EXPECT_TRUE(house.takeSent("1200501 click 3,1"));
-    EXPECT_TRUE(house.takeSent("1200501 click 11"));
-    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":1"));
+    EXPECT_TRUE(app.takeSent("1200501 click 3,1"));
+    EXPECT_TRUE(app.takeSent("1200501 click 11"));
+    EXPECT_TRUE(app.takeSent("fight_start*\"is_trial\":1"));
     EXPECT_EQ(PD::gameTryOutSkinId, 13);
     EXPECT_EQ(PD::gamePotentialAdd.size(), 2u);
 }
@@ -80,11 +80,11 @@ TEST_F(TrialSkinOffer, ARefusedChangeCostsNothing) {
 
     PD::setCoin(99);  // too little for a change, so the game sends no request
     driver.wait(2);
-    house.sent();
+    app.sent();
     tap("btn_change");
     driver.wait(0.2);
     EXPECT_EQ(driver.text("TipPanel"), LG::coinbuzu);
-    EXPECT_FALSE(house.takeSent("refreshQianNeng"));
+    EXPECT_FALSE(app.takeSent("refreshQianNeng"));
 }
 
 TEST_F(TrialSkinOffer, DoubleTapThatOpensTheWindowPaysForNothing) {
@@ -92,10 +92,10 @@ TEST_F(TrialSkinOffer, DoubleTapThatOpensTheWindowPaysForNothing) {
     ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_change"));
     tap("btn_change");
     driver.wait(1);
-    EXPECT_FALSE(house.takeSent("refreshQianNeng"));
+    EXPECT_FALSE(app.takeSent("refreshQianNeng"));
     tap("btn_change");
     driver.wait(0.1);
-    EXPECT_TRUE(house.takeSent("refreshQianNeng"));
+    EXPECT_TRUE(app.takeSent("refreshQianNeng"));
 }
 
 // The player can begin the match while the paid change is still loading. The price is still charged, once.
@@ -106,10 +106,10 @@ TEST_F(TrialSkinOffer, DoesNotMakeThePlayerWaitForAChange) {
     tap("btn_change");
     driver.wait(0.5);
     tap("btn_use");  // does nothing while the change is loading
-    EXPECT_FALSE(house.takeSent("phone AD"));
+    EXPECT_FALSE(app.takeSent("phone AD"));
     tap("EndlessSkinSYPanel/btn_close");
     ASSERT_TRUE(reach("skip"));
-    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":0"));
+    EXPECT_TRUE(app.takeSent("fight_start*\"is_trial\":0"));
     EXPECT_FALSE(PD::gameTryOutSkinId);
     driver.wait(10);
     EXPECT_EQ(PD::user.coin, coins - 100);
@@ -131,7 +131,7 @@ TEST_F(TrialSkinOffer, WaitsForASlowReplyAndPlaysWithoutOne) {
         driver.wait(1);
         enter();
         ASSERT_TRUE(reach("skip", 5));
-        EXPECT_TRUE(house.takeSent(start));
+        EXPECT_TRUE(app.takeSent(start));
         EXPECT_NE(driver.text("TipPanel"), "");
     }
 }
@@ -168,13 +168,13 @@ TEST_F(TrialSkinOffer, CanTryAgainAfterAnUnfinishedAd) {
         tap("btn_use");
         driver.wait(0.7);
         EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
-        house.sent();
+        app.sent();
         tap("btn_use");
         driver.wait(0.7);
-        EXPECT_TRUE(house.takeSent("phone AD"));
+        EXPECT_TRUE(app.takeSent("phone AD"));
         tap("btn_close");
         ASSERT_TRUE(reach("skip"));
-        EXPECT_TRUE(house.takeSent(start));
+        EXPECT_TRUE(app.takeSent(start));
         EXPECT_FALSE(PD::gameTryOutSkinId);
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
@@ -198,8 +198,8 @@ TEST_F(TrialSkinOffer, BeginsSurvivalOnlyOnce) {
     driver.wait(1);
     tap("btn_use");
     ASSERT_TRUE(reach("skip"));
-    EXPECT_TRUE(house.takeSent("survival_start*\"is_trial\":1"));
-    EXPECT_FALSE(house.takeSent("survival_start"));
+    EXPECT_TRUE(app.takeSent("survival_start*\"is_trial\":1"));
+    EXPECT_FALSE(app.takeSent("survival_start"));
     EXPECT_EQ(PD::gameHelmetNum, 1);
     EXPECT_TRUE(PD::gameTryOutSkinId);
 }
@@ -237,13 +237,13 @@ TEST_F(TrialSkinOffer, KeepsATrialUntilAMatchHasBegunWithIt) {
         play(std::string("lose ") + link);
         tap("btn_use");
         driver.wait(4);
-        EXPECT_TRUE(house.takeSent("phone AD"));
+        EXPECT_TRUE(app.takeSent("phone AD"));
         play("clear");
         EXPECT_TRUE(TrialSkin::savedTrial(mode).exists());
         if (driver.shown("btn_use")) tap("btn_use");
         else begin("try ");  // "try", because a window of the first attempt may still be open
         ASSERT_TRUE(reach("fight"));
-        EXPECT_FALSE(house.takeSent("phone AD"));
+        EXPECT_FALSE(app.takeSent("phone AD"));
         EXPECT_TRUE(PD::gameTryOutSkinId);
         EXPECT_FALSE(TrialSkin::savedTrial(mode).exists());
         MainScene::gotoScene(MainScene::hall);

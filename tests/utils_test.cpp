@@ -24,7 +24,7 @@ TEST(FileUtils, SplitsPaths) {
 }
 
 TEST(FileUtils, ListsAndEditsFiles) {
-    const OwnFolder ownFolder;
+    const WritableTempFolder ownFolder;
     const std::string top = ownFolder.path;
     for (const char* folder : {"s_1", "odd."}) Files::makeFolder(top + folder);
     Files::write(top + "x.png", "old old");

@@ -45,7 +45,7 @@ protected:
     static std::string packAddress(const std::string& file) { return "/packs/gamezip/203_android_online" + file; }
     static std::string downloadedPacks(PlayedGame& game) {  // the numbers of the requested zips
         std::string numbers;
-        for (const std::string& line : game.house.sent()) {
+        for (const std::string& line : game.app.sent()) {
             size_t position = line.find("\"identifier\":\"203_android_online_");
             if (position != line.npos) numbers += line[line.find(".zip", position) - 1];
         }
@@ -96,7 +96,7 @@ TEST_F(Welcome, RetriesAFailedDownload) {
     for (const auto& [file, fault] : faults) {
         SCOPED_TRACE(file);
         PlayedGame game(options);
-        game.house.script(file, fault);
+        game.app.script(file, fault);
         game.start();
         EXPECT_FALSE(game.reach("login", 6.5));  // the game waits 1, 2 and 4 seconds between attempts
         EXPECT_TRUE(game.reach("login", 2));
@@ -109,8 +109,8 @@ TEST_F(Welcome, ShowsAToastFromTheThirdFailureOn) {
     for (const std::string& file : {packAddress(".ini"), packAddress("_1.zip")}) {
         SCOPED_TRACE(file);
         PlayedGame game(options);
-        game.house.script(file, {.action = ServerScript::Action::fail, .times = 4});
-        game.house.script(packAddress("_2.zip"), {.action = ServerScript::Action::delay, .seconds = 5, .times = 1});
+        game.app.script(file, {.action = ServerScript::Action::fail, .times = 4});
+        game.app.script(packAddress("_2.zip"), {.action = ServerScript::Action::delay, .seconds = 5, .times = 1});
         game.start();
         const auto toast = [&] { return game.driver.text("TipPanel"); };
         game.driver.wait(2.5);  // attempts follow at 0, 1, 3, 7 and 15 seconds
@@ -127,7 +127,7 @@ TEST_F(Welcome, ShowsAToastFromTheThirdFailureOn) {
 
 TEST_F(Welcome, NamesAnAddressThatThePlayerHasEntered) {
     PlayedGame game(options);
-    game.house.script(packAddress(".ini"), {.action = ServerScript::Action::fail, .times = 9});
+    game.app.script(packAddress(".ini"), {.action = ServerScript::Action::fail, .times = 9});
     game.start();
     SET::host = "http://192.168.1.5:9700";
     game.driver.wait(5);
@@ -150,7 +150,7 @@ TEST_F(Welcome, DoesNotBlameTheServerForAFullDisk) {
 
 TEST_F(Welcome, AsksAgainIfThePhoneDoesNotAnswer) {
     PlayedGame game(options);
-    game.house.script("checkIsRelease", {.action = ServerScript::Action::drop, .times = 1});
+    game.app.script("checkIsRelease", {.action = ServerScript::Action::drop, .times = 1});
     game.start();
     EXPECT_TRUE(game.reach("login"));
 }
@@ -159,7 +159,7 @@ TEST_F(Welcome, UsesThePacksOfItsPlatformAndEnvironment) {
     addPacks(1);
     options.platform = Platform::ios;
     PlayedGame ios(options);
-    ios.house.phone().options().release = false;
+    ios.app.phone().options().release = false;
     ios.start();
     ASSERT_TRUE(ios.reach("login"));
     EXPECT_EQ(MainConfig::getIniName(), "203_ios_test.ini");

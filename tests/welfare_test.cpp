@@ -10,13 +10,13 @@
 #include "src/features/storeRating/Evaluate.h"
 #include "src/parts/requests/VipInfo.h"
 #include "src/player/HallState.h"
-#include "tests/asked_server.h"
 #include "tests/logged_in.h"
+#include "tests/server_fixture.h"
 
 namespace {
 // --- The server
 
-struct WelfareServer : AskedServer {
+struct WelfareServer : ServerFixture {
     void play(int length, int kills = 0) {
         ask("fight_start");
         now += 20'000;
@@ -105,7 +105,7 @@ TEST_F(WelfareServer, ASkinBoxGivesANewSkinOrPieces) {
             EXPECT_TRUE(account()["skins"]["owned"].contains(221));
         } else {
             EXPECT_EQ(won["changeId"].integer(), 1000 + won["id"].integer());
-            EXPECT_EQ(has(int(won["changeId"].integer())), won["changeNum"].integer());
+            EXPECT_EQ(itemCount(int(won["changeId"].integer())), won["changeNum"].integer());
         }
         EXPECT_EQ(day(stage + 1)["box"]["boxReward"]["prop"][0]["id"], won["id"]);
     }
@@ -339,12 +339,12 @@ TEST_F(WelfareTest, EveryThirdTaskRewardNeedsAnAd) {
                     {{"list", Json::list({{{"is_lock", 1}, {"task", tasks}, {"box", {{"state", 0}}}}})}});
         ASSERT_EQ(play(R"(reply AD {"result":1,"message":"没有广告"})"), "");
         open("Day7HappyPanel");
-        house.sent();
+        app.sent();
         const double coins = PD::user.coin;
         tap("card_1/btn_claim");
         driver.wait(1);
         const bool needsAd = claimed == 2;
-        EXPECT_EQ(house.takeSent("novice_task_reward"), !needsAd) << claimed;
+        EXPECT_EQ(app.takeSent("novice_task_reward"), !needsAd) << claimed;
         EXPECT_EQ(PD::user.coin, coins + (needsAd ? 0 : 7));
         if (!needsAd) confirm();
         while (Node* boxes = Panels::layer()->child("ManghePanel")) boxes->remove();
@@ -442,7 +442,7 @@ TEST_F(WelfareTest, ACodeClaimedWithoutAReplyIsNotOfferedAgain) {
              "lose wx_gift_bag", "tap Button_confirm"});
     EXPECT_TRUE(driver.waitUntil([&] { return !driver.shown("Button_confirm"); }, 30));
     EXPECT_EQ(driver.text("Node_enough"), "你已领取过礼包码，不能重复领取");
-    EXPECT_FALSE(house.takeSent("phone AD"));
+    EXPECT_FALSE(app.takeSent("phone AD"));
 }
 
 TEST_F(WelfareTest, AStreamersPageShowsTheStateOfTheCode) {
@@ -507,12 +507,12 @@ TEST_F(WelfareTest, AStreamersGiftNeedsNoAdForVips) {
         for (const char* mark : {"plain", "forAd", "ad", "vip"})
             if (driver.shown(std::string("Button_double/") + mark)) shown += std::string(mark) + " ";
         EXPECT_EQ(shown, marks);
-        house.sent();
+        app.sent();
         tap("liveNode/btn_copy");
-        EXPECT_TRUE(house.takeSent("phone copyToClipBoard*77*"));
+        EXPECT_TRUE(app.takeSent("phone copyToClipBoard*77*"));
         tap("Button_double");
         driver.wait(0.5);
-        EXPECT_EQ(house.takeSent("phone AD"), advert);  // a VIP's phone answers at once, without an ad
+        EXPECT_EQ(app.takeSent("phone AD"), advert);  // a VIP's phone answers at once, without an ad
         tap("NewLiveGiftPanel/Button_close");
     }
 }
@@ -520,9 +520,9 @@ TEST_F(WelfareTest, AStreamersGiftNeedsNoAdForVips) {
 TEST_F(WelfareTest, ARatingIsThankedForOnce) {
     open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 90}, {"remain", 5}}}});
     open("EvaluateSaveSurprisesGift");
-    house.sent();
+    app.sent();
     tap("EvaluateSaveSurprisesGift/Button_cancel");
-    EXPECT_FALSE(house.takeSent("click_but"));  // this button is not counted
+    EXPECT_FALSE(app.takeSent("click_but"));  // this button is not counted
     EXPECT_TRUE(PD::evaluate_from_code);
     for (bool thanks : {true, false}) {
         driver.background(5);

@@ -44,7 +44,7 @@ protected:
 }  // namespace
 
 TEST_F(Widgets, EachKindOfWidgetIsVisible) {
-    const OwnFolder folder;
+    const WritableTempFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "animations");
     Files::write(folder.path + "pictures.json",
@@ -122,7 +122,7 @@ TEST_F(Widgets, ButtonsDropClicksWithinTheirClickGap) {
     EXPECT_EQ(tapAfter(12), 0);
     EXPECT_EQ(tapAfter(6), 1);  // 300 ms after the last accepted click
     EXPECT_EQ(tapAfter(12), 0);
-    ASSERT_TRUE(Clock::set("1969-12-31 00:00:00"));  // the date doesn't matter
+    ASSERT_TRUE(Clock::setLocalTime("1969-12-31 00:00:00"));  // the date doesn't matter
     EXPECT_EQ(tapAfter(6), 1);
     button->setBright(false);  // looks disabled, but isn't
     EXPECT_EQ(tapAfter(18), 1);

@@ -95,7 +95,7 @@ int main(int count, char** arguments) {
     for (const std::string& problem : problems) Log::warn(problem);
     if (lines.empty()) Log::warn(drawing.file() + " has no pictures");
     // Doesn't touch an unchanged file, so that nothing that includes it is compiled again.
-    if (Log::warnings() == 0 && Files::read(file) != lines && !Files::write(file, lines))
+    if (Log::warningCount() == 0 && Files::read(file) != lines && !Files::write(file, lines))
         Log::warn(file + " can't be written");
-    return Log::warnings() > 0;
+    return Log::warningCount() > 0;
 }

@@ -95,7 +95,7 @@ void setZone(int minutes) {
     zoneMinutes = minutes;
 }
 
-bool set(const std::string& text) {
+bool setLocalTime(const std::string& text) {
     LocalTime t;
     int fieldCount =
         std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second);

@@ -29,7 +29,7 @@ void useDevice();                    // uses the system's clock and zone
 void useTicks(double startSeconds);  // uses the ticks only; the zone is UTC+8
 void setZone(int minutesEastOfUtc);
 // "2026-12-22 23:59:58", or only the date. Returns false if the text is not valid.
-bool set(const std::string& localDateAndTime);
+bool setLocalTime(const std::string& localDateAndTime);
 void advance(double seconds);    // lets time pass without a tick, as in the background
 void countTick(double seconds);  // for the game loop only
 }  // namespace Clock

@@ -48,18 +48,18 @@ struct Transform {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
     Vec2 apply(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
-    // The result applies `inner` first, then this transform.
+    // The result applies `innerAngle` first, then this transform.
     Transform operator*(const Transform& inner) const {
         return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,        a * inner.c + c * inner.d,
                 b * inner.c + d * inner.d, a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
     }
     double determinant() const { return a * d - b * c; }
-    bool invertible() const { return std::abs(determinant()) > 1e-12; }
+    bool isInvertible() const { return std::abs(determinant()) > 1e-12; }
     Transform inverse() const {
         double k = 1 / determinant();
         return {d * k, -b * k, -c * k, a * k, (c * ty - d * tx) * k, (b * tx - a * ty) * k};
     }
-    bool axisAligned() const { return b == 0 && c == 0; }
+    bool isAxisAligned() const { return b == 0 && c == 0; }
     // Returns the bounding box of a transformed rectangle.
     Rect boundsOf(const Rect& r) const {
         Vec2 p[4] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.top()}), apply({r.right(), r.top()})};

@@ -9,7 +9,7 @@
 // text.
 void setFailureHandler(std::function<void(const std::string& where, const std::string& what)>);
 void reportFailure(const char* where, const char* what);
-int failures();  // since the start, for tests
+int failureCount();  // since the start, for tests
 
 // Returns false if `call` threw an exception.
 template <class F>

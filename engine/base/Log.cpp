@@ -59,7 +59,7 @@ void setSink(std::function<void(std::string_view)> newSink) {
     std::lock_guard lock(mutex);
     sink = std::move(newSink);
 }
-int warnings() { return loggedWarnings; }
+int warningCount() { return loggedWarnings; }
 void reset() {
     std::lock_guard lock(mutex);
     warnedKeys.clear();
@@ -71,7 +71,7 @@ void setFailureHandler(std::function<void(const std::string&, const std::string&
     onFailure = std::move(handler);
 }
 
-int failures() { return reportedFailures; }
+int failureCount() { return reportedFailures; }
 
 void reportFailure(const char* where, const char* what) {
     ++reportedFailures;

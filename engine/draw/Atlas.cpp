@@ -369,7 +369,7 @@ std::shared_ptr<Texture> Atlas::page() {
     return allPages().front();
 }
 
-size_t Atlas::pages() { return allPages().size(); }
+size_t Atlas::pageCount() { return allPages().size(); }
 
 void Atlas::trim() {
     std::erase_if(pending(),

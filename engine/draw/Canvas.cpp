@@ -112,7 +112,7 @@ void Canvas::setState(const DrawState& state) {
     const Transform& t = state.toWorld;
     b.toScreen = {t.a * b.scale,  -t.b * b.scale, t.c * b.scale,
                   -t.d * b.scale, t.tx * b.scale, b.height - t.ty * b.scale};
-    b.pixelAligned = t.axisAligned() && std::abs(t.a) == 1 && std::abs(t.d) == 1;
+    b.pixelAligned = t.isAxisAligned() && std::abs(t.a) == 1 && std::abs(t.d) == 1;
     b.left = std::round(state.clip.x * b.scale);
     b.right = std::round(state.clip.right() * b.scale);
     b.top = std::round(b.height - state.clip.top() * b.scale);
@@ -139,7 +139,7 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
     double u0 = area.x, u1 = area.right(), v0 = area.y, v1 = area.y + area.height;
     if (flipX) std::swap(u0, u1);
     if (flipY) std::swap(v0, v1);
-    if (!t.axisAligned()) {
+    if (!t.isAxisAligned()) {
         auto corner = [&](double x, double y, double u, double v) {
             Vec2 at = t.apply({x, y});
             return Vertex{{float(at.x), float(at.y), color, float(u), float(v)}};
@@ -229,10 +229,10 @@ const Texture* Canvas::texture(const Frame& frame) const {
 // Returns how much of the clear rim is drawn around turned pictures, for smooth edges, in pixels of the texture. More
 // would show the neighbours on the page.
 double Canvas::softRim(const Frame& frame) const {
-    return !batches_->toScreen.axisAligned() && frame.texture->hasWhite() ? 0.5 : 0;
+    return !batches_->toScreen.isAxisAligned() && frame.texture->hasWhite() ? 0.5 : 0;
 }
 
-void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool flipX, bool flipY) {
+void Canvas::drawPicture(const Frame& frame, const Rect& where, Color color, bool flipX, bool flipY) {
     if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::isDrawn(frame)) return;
     Rect area = frame.area, to = where;
     if (double rim = softRim(frame); rim > 0) {
@@ -243,8 +243,9 @@ void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool fl
     rectangle(texture(frame), to, area, shade(color), flipX, flipY);
 }
 
-void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color, bool flipX, bool flipY) {
-    if (middle.width <= 0 || middle.height <= 0) return picture(frame, where, color, flipX, flipY);
+void Canvas::drawNineSlice(const Frame& frame, const Rect& where, const Rect& middle, Color color, bool flipX,
+                           bool flipY) {
+    if (middle.width <= 0 || middle.height <= 0) return drawPicture(frame, where, color, flipX, flipY);
     if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::isDrawn(frame)) return;
     // Positions of the cuts, from the left or from the bottom. If the outer slices don't fit, they shrink by the same
     // factor.
@@ -285,7 +286,8 @@ void Canvas::fill(const Rect& where, Color color) {
     rectangle(batches_->whiteTexture(), where, kWhiteSpot, shade(color), false, false);
 }
 
-void Canvas::triangles(const Texture* texture, const std::vector<Corner>& corners, const std::vector<int>& indices) {
+void Canvas::drawTriangles(const Texture* texture, const std::vector<Corner>& corners,
+                           const std::vector<int>& indices) {
     if (state_.opacity <= 0) return;
     bool plain = !texture;
     if (plain) texture = batches_->whiteTexture();

@@ -30,13 +30,13 @@ struct Corner {
 class Canvas {
 public:
     // All coordinates are in the node's own points. The opacity, tint, grey and clip of the state are applied.
-    void picture(const Frame& frame, const Rect& where, Color color = {}, bool flipX = false, bool flipY = false);
+    void drawPicture(const Frame& frame, const Rect& where, Color color = {}, bool flipX = false, bool flipY = false);
     // Draws a nine-slice. `middle` is the part of the frame that stretches, in points of the unflipped picture.
-    void sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color = {}, bool flipX = false,
-                bool flipY = false);
+    void drawNineSlice(const Frame& frame, const Rect& where, const Rect& middle, Color color = {}, bool flipX = false,
+                       bool flipY = false);
     void fill(const Rect& where, Color color);
     // Draws triangles from a texture, or in plain colour if it is null.
-    void triangles(const Texture* texture, const std::vector<Corner>& corners, const std::vector<int>& indices);
+    void drawTriangles(const Texture* texture, const std::vector<Corner>& corners, const std::vector<int>& indices);
     void setAdditive(bool on);  // for the rest of this node: adds its light to the background
 
     const DrawState& state() const { return state_; }

@@ -8,7 +8,7 @@ double scale = 1;  // pixels per point
 Rect safe{0, 0, 1334, 750};
 }  // namespace
 
-void Display::setFrame(int width, int height) {
+void Display::setWindowSize(int width, int height) {
     frameSize = {double(std::max(1, width)), double(std::max(1, height))};
     double aspect = frameSize.width / frameSize.height;
     visibleSize = aspect >= kDesignAspect ? Size{kDesignSize.height * aspect, kDesignSize.height}
@@ -17,15 +17,15 @@ void Display::setFrame(int width, int height) {
     safe = {0, 0, visibleSize.width, visibleSize.height};
 }
 
-void Display::resizeFrame(int width, int height) {
+void Display::resizeWindow(int width, int height) {
     scale = std::min(std::max(1, width) / visibleSize.width, std::max(1, height) / visibleSize.height);
     frameSize = {std::max(1.0, std::round(visibleSize.width * scale)),
                  std::max(1.0, std::round(visibleSize.height * scale))};
 }
 
-Size Display::frame() { return frameSize; }
+Size Display::windowSize() { return frameSize; }
 Size Display::size() { return visibleSize; }
-Size Display::gap() {
+Size Display::marginBeyondDesign() {
     return {std::abs(visibleSize.width - kDesignSize.width) / 2, std::abs(visibleSize.height - kDesignSize.height) / 2};
 }
 double Display::pixelsPerPoint() { return scale; }

@@ -9,13 +9,13 @@ class Display {
 public:
     static constexpr Size kDesignSize{1334, 750};
 
-    static void setFrame(int pixelsWide, int pixelsHigh);  // call it before the first scene
+    static void setWindowSize(int pixelsWide, int pixelsHigh);  // call it before the first scene
     // Shows the same visible area in a window of another size, with as many pixels as fit.
-    static void resizeFrame(int pixelsWide, int pixelsHigh);
-    static Size frame();  // the window or screen, in pixels
-    static Size size();   // the visible area, in points
+    static void resizeWindow(int pixelsWide, int pixelsHigh);
+    static Size windowSize();  // the window or screen, in pixels
+    static Size size();        // the visible area, in points
     static Vec2 centre() { return {size().width / 2, size().height / 2}; }
-    static Size gap();  // half the difference to the design size
+    static Size marginBeyondDesign();  // half the difference to the design size
     static double pixelsPerPoint();
     static Rect safeArea();  // in points; all of the visible area on a desktop
     static void setSafeArea(Rect area);

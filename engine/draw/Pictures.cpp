@@ -149,7 +149,7 @@ constexpr double kBleed = 150, kBleedTolerance = 5;
 Frame extendToScreen(Frame frame) {
     if (frame.centreSlice.width > 0) return frame;
     const Overhang reach(frame);
-    const Size gap = Display::gap();
+    const Size gap = Display::marginBeyondDesign();
     auto extension = [](double beyond, double edge) {
         return beyond > kBleed - kBleedTolerance && beyond < edge ? edge - beyond : 0;
     };
@@ -268,7 +268,7 @@ Pixels decodeFile(const std::string& path, PictureHeader::Kind kind) {
 
 // Loads an image file. It may be larger than the drawn picture that it replaces. The nine-slice then grows with it.
 FrameRef loadRaster(const std::string& path, const std::string& name, double maxSide = kLargestRaster) {
-    PictureHeader header = PictureHeader::of(path);
+    PictureHeader header = PictureHeader::ofFile(path);
     if (header.hasUsableSize() && header.kind == PictureHeader::Kind::png && !isIntactPng(path)) header = {};
     if (!header.hasUsableSize()) {
         const std::string measures = std::to_string(header.width) + " x " + std::to_string(header.height);
@@ -445,14 +445,14 @@ FrameRef find(std::string_view name, double pixelsPerPoint) {
     return cacheFrame(key, loadPicture(name, resolution));
 }
 
-bool declared(std::string_view name) {
+bool isDeclared(std::string_view name) {
     std::string_view plain = withoutEnding(name);
     return store().catalogue.declares(plain) || store().catalogue.isSheet(plain);
 }
 
-bool exists(std::string_view name) { return declared(name) || Files::exists(name); }
+bool exists(std::string_view name) { return isDeclared(name) || Files::exists(name); }
 
-bool frameLoaded(std::string_view name) {
+bool isFrameLoaded(std::string_view name) {
     std::string_view plain = withoutEnding(name);
     const auto& sheets = store().catalogue.sheetsOf(plain);
     bool loaded = sheets.empty() || std::any_of(sheets.begin(), sheets.end(), isSheetLoaded);
@@ -568,7 +568,7 @@ FrameRef emoji(std::string_view text, double height) {
     return cacheFrame(key, std::move(frame));
 }
 
-std::vector<std::string> all() { return store().catalogue.names(); }
+std::vector<std::string> declaredNames() { return store().catalogue.names(); }
 const Json& section(std::string_view name) { return store().catalogue.section(name); }
 
 void reset() {

@@ -17,9 +17,9 @@ FrameRef find(std::string_view name);
 // Returns the picture with at least this many pixels per point, if possible. For pictures that are shown larger than
 // usual.
 FrameRef find(std::string_view name, double pixelsPerPoint);
-bool frameLoaded(std::string_view name);  // false until its sheet is loaded; some screens list only loaded frames
+bool isFrameLoaded(std::string_view name);  // false until its sheet is loaded; some screens list only loaded frames
 // Whether the picture files declare such a picture or sheet. The file extension doesn't matter.
-bool declared(std::string_view name);
+bool isDeclared(std::string_view name);
 bool exists(std::string_view name);  // declared, or a file with exactly this name, which may come with a resource pack
 
 void loadSheet(const std::string& name);  // "common/prop", with or without ".plist" / ".png"
@@ -33,7 +33,7 @@ Color averageColor(const FrameRef& frame);  // ignores clear parts
 // Returns the picture with its alpha multiplied by that of the mask.
 FrameRef masked(const FrameRef& picture, const FrameRef& mask);
 FrameRef emoji(std::string_view text, double height);  // a colour emoji, with its height in points
-std::vector<std::string> all();                        // every declared picture; for a range, its first one
+std::vector<std::string> declaredNames();              // every declared picture; for a range, its first one
 // Returns another object of the picture files, such as "letters". The reference is valid until the search paths change.
 const Json& section(std::string_view name);
 void reset();

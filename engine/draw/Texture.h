@@ -121,7 +121,7 @@ bool hasPending();                                              // whether any p
 bool isDrawn(const Frame& frame);                               // a frame that isn't drawn yet isn't shown
 void waitUntilDrawn(const Texture& texture, const Rect& area);  // waits only for pictures in this area
 std::shared_ptr<Texture> page();                                // a page with a white spot
-size_t pages();                                                 // how many pages there are
+size_t pageCount();                                             // how many pages there are
 void trim();                                                    // frees pages without pictures
 void reset();
 }  // namespace Atlas

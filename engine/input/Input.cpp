@@ -14,16 +14,16 @@ int cancellationCount = 0;  // calls of `cancelAll`; touches that were queued be
 
 // While a text field is edited, it gets all keys, also repeated ones, except the back key.
 void pressKey(int key, bool down) {
-    TextField* field = TextField::active();
+    TextField* field = TextField::focused();
     if (down && field && key != keyBack) return field->keyPressed(key);
     const bool isChange = down ? heldKeys.insert(key).second : heldKeys.erase(key) > 0;
     if (!isChange) return;
-    if (Loop::inBackground()) {  // a page of the phone covers the game
+    if (Loop::isInBackground()) {  // a page of the phone covers the game
         if (!down && key == keyBack) Loop::pageBack();
         return;
     }
     for (const Ref<Node>& node : TouchDispatcher::instance().nodesTopmostFirst()) {
-        if (node->running() && node->touchPart()) node->touchPart()->key.call("key", key, down);
+        if (node->isInScene() && node->touchPart()) node->touchPart()->key.call("key", key, down);
     }
 }
 }  // namespace
@@ -57,13 +57,13 @@ bool isKeyDown(int key) { return heldKeys.contains(key); }
 
 void text(std::string committed) {
     Loop::postInput([text = std::move(committed)] {
-        if (TextField* field = TextField::active()) field->enterText(text);
+        if (TextField* field = TextField::focused()) field->enterText(text);
     });
 }
 
 void setComposition(std::string unfinished) {
     Loop::postInput([text = std::move(unfinished)] {
-        if (TextField* field = TextField::active()) field->setComposition(text);
+        if (TextField* field = TextField::focused()) field->setComposition(text);
     });
 }
 

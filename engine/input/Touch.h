@@ -59,7 +59,7 @@ public:
     // Returns true if the finger has moved at least `kDragThreshold` points along an axis of this area. The area then
     // gets the drag. If areas are nested, the main direction of the movement is offered first, and each direction to
     // the innermost area first.
-    virtual bool takesDrag(Vec2 moved) = 0;
+    virtual bool shouldTakeDrag(Vec2 moved) = 0;
     // Called when the area has taken over the drag. The touch is still where it began. `dragMoved` follows at once,
     // with the whole distance, so that the content stays under the finger.
     virtual void dragBegan(const Touch&) = 0;

@@ -59,7 +59,7 @@ bool TouchDispatcher::isTouchable(const Node& node) const {
 }
 
 bool TouchDispatcher::acceptsTouch(const Node& node) const {
-    if (!node.running() || !isTouchable(node)) return false;
+    if (!node.isInScene() || !isTouchable(node)) return false;
     for (const Node* at = &node; at; at = at->parent()) {
         if (!at->visible() || !at->enabled()) return false;
     }
@@ -145,7 +145,7 @@ std::vector<TouchDispatcher::Target> TouchDispatcher::targetsAt(Vec2 point) cons
     const std::vector<Ref<Node>> nodes = nodesTopmostFirst();
     const Node* smallNode = smallNodeAt(nodes, point);
     for (const Ref<Node>& node : nodes) {
-        if (node->touchPart() && node->running()) {
+        if (node->touchPart() && node->isInScene()) {
             for (const auto& listener : node->touchPart()->listeners) {
                 targets.push_back({.role = Target::Role::listener, .node = node, .listener = listener});
             }
@@ -166,7 +166,7 @@ std::vector<TouchDispatcher::Target> TouchDispatcher::targetsAt(Vec2 point) cons
 
 // Returns false if the target gets nothing more. A node that was taken out of the scene loses the touch.
 bool TouchDispatcher::isListening(Finger& finger, Target& target) {
-    if (!target.dropped && !(target.node && target.node->running())) dropTarget(finger, target);
+    if (!target.dropped && !(target.node && target.node->isInScene())) dropTarget(finger, target);
     return !target.dropped && (!target.listener || target.listener->active);
 }
 
@@ -231,15 +231,15 @@ void TouchDispatcher::begin(int id, Vec2 point) {
 
     // A touch beside the edited text field ends the editing. Its targets are chosen before that and called after it. So
     // a tap on "send" hits the button, which reads the finished text.
-    TextField* field = TextField::active();
+    TextField* field = TextField::focused();
     auto onField = [&](const Target& candidate) {
         return candidate.role == Target::Role::widget && candidate.node.get() == field;
     };
-    if (field && std::none_of(candidates.begin(), candidates.end(), onField)) field->finish();
+    if (field && std::none_of(candidates.begin(), candidates.end(), onField)) field->stopEditing();
 
     for (const Target& candidate : candidates) {
         if (finger->ending) break;
-        if (!candidate.node || !candidate.node->running()) continue;
+        if (!candidate.node || !candidate.node->isInScene()) continue;
         finger->targets.push_back(candidate);
         if (!beginFor(*finger, finger->targets.back())) break;
     }
@@ -306,7 +306,7 @@ void TouchDispatcher::offerDrag(Finger& finger) {
                 finger.dragKept = true;
                 return;
             }
-            if (target.role == Target::Role::area && target.canDrag && target.area->takesDrag(direction))
+            if (target.role == Target::Role::area && target.canDrag && target.area->shouldTakeDrag(direction))
                 return takeDrag(finger, i);
         }
     }
@@ -368,7 +368,7 @@ void TouchDispatcher::turnWheel(const Target& scrolled, Vec2 point, Vec2 notches
         finger = nullptr;
     }
     if (!finger) {
-        if (!scrolled.node || !scrolled.node->running()) return;
+        if (!scrolled.node || !scrolled.node->isInScene()) return;
         finger = fingers_.emplace_back(std::make_shared<Finger>());
         finger->touch = {.finger = kWheelFinger, .start = point, .point = point, .previous = point};
         finger->targets.push_back(scrolled);

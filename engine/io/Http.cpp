@@ -139,7 +139,7 @@ private:
 
     static size_t onBody(char* bytes, size_t, size_t length, Transfer* self) {
         std::string& body = self->reply_.body;
-        if (int64_t(body.size() + length) > self->request_.limit) return 0;
+        if (int64_t(body.size() + length) > self->request_.maxReplyBytes) return 0;
         body.append(bytes, length);
         return length;
     }

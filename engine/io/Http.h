@@ -10,8 +10,8 @@
 struct HttpRequest {
     std::string method = "GET", url, body;
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeoutSeconds = 15;  // after this time without data, the request fails
-    int64_t limit = 256 << 20;       // in bytes; if the reply is longer, the request fails
+    double idleTimeoutSeconds = 15;     // after this time without data, the request fails
+    int64_t maxReplyBytes = 256 << 20;  // in bytes; if the reply is longer, the request fails
 };
 
 struct HttpReply {

@@ -64,7 +64,7 @@ PictureHeader PictureHeader::read(std::string_view bytes) {
     return head.width > 0 && head.height > 0 ? head : PictureHeader{};
 }
 
-PictureHeader PictureHeader::of(const std::string& file) {
+PictureHeader PictureHeader::ofFile(const std::string& file) {
     constexpr size_t kMaxHeaderBytes = 1 << 18;  // bytes; cameras store a preview picture before the size
     std::string bytes(kMaxHeaderBytes, '\0');
     std::ifstream in(file, std::ios::binary);

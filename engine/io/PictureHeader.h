@@ -12,7 +12,7 @@ struct PictureHeader {
     int width = 0, height = 0;  // 0 if the file is damaged, or of a kind that the game doesn't read
 
     static PictureHeader read(std::string_view bytes);
-    static PictureHeader of(const std::string& file);  // reads only the beginning of the file
+    static PictureHeader ofFile(const std::string& file);  // reads only the beginning of the file
 
     bool hasUsableSize() const {
         constexpr long kMaxPixels = 50'000'000;  // as in a photo of a good phone

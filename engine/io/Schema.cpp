@@ -39,7 +39,7 @@ Json withoutEmptyMembers(const Json& value) {
 }
 }  // namespace
 
-struct Schema::Body {
+struct Schema::Impl {
     pb::DescriptorPool pool;
     const pb::FileDescriptor* file = nullptr;
     pb::DynamicMessageFactory factory{&pool};
@@ -50,7 +50,7 @@ struct Schema::Body {
     }
 };
 
-Schema::Schema() : body_(std::make_unique<Body>()) {}
+Schema::Schema() : impl_(std::make_unique<Impl>()) {}
 Schema::~Schema() = default;
 
 std::shared_ptr<Schema> Schema::parse(std::string_view text, std::string* error) {
@@ -63,16 +63,16 @@ std::shared_ptr<Schema> Schema::parse(std::string_view text, std::string* error)
     description.set_name("schema.proto");
     std::shared_ptr<Schema> schema(new Schema);
     if (parser.Parse(&tokens, &description)) {
-        schema->body_->file = schema->body_->pool.BuildFileCollectingErrors(description, &errors);
+        schema->impl_->file = schema->impl_->pool.BuildFileCollectingErrors(description, &errors);
     }
     if (error) *error = errors.text;
-    return schema->body_->file ? schema : nullptr;
+    return schema->impl_->file ? schema : nullptr;
 }
 
 Json Schema::enums() const {
     Json result = Json::object();
-    for (int i = 0; i < body_->file->enum_type_count(); ++i) {
-        const pb::EnumDescriptor* type = body_->file->enum_type(i);
+    for (int i = 0; i < impl_->file->enum_type_count(); ++i) {
+        const pb::EnumDescriptor* type = impl_->file->enum_type(i);
         Json& values = result.ensure(type->name()) = Json::object();
         for (int k = 0; k < type->value_count(); ++k) values.set(type->value(k)->name(), type->value(k)->number());
     }
@@ -80,7 +80,7 @@ Json Schema::enums() const {
 }
 
 Json Schema::decode(const std::string& name, std::string_view bytes) const {
-    const auto message = body_->make(name);
+    const auto message = impl_->make(name);
     if (!message || !message->ParseFromArray(bytes.data(), int(bytes.size()))) return {};
     pb::util::JsonPrintOptions options;
     options.preserve_proto_field_names = true;
@@ -90,7 +90,7 @@ Json Schema::decode(const std::string& name, std::string_view bytes) const {
 }
 
 bool Schema::encode(const std::string& name, const Json& value, std::string& bytes) const {
-    const auto message = body_->make(name);
+    const auto message = impl_->make(name);
     pb::util::JsonParseOptions options;
     options.ignore_unknown_fields = true;
     return message && value.isObject() &&

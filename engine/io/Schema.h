@@ -19,7 +19,7 @@ public:
     bool encode(const std::string& message, const Json& value, std::string& bytes) const;
 
 private:
-    struct Body;
-    std::unique_ptr<Body> body_;
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
     Schema();
 };

@@ -64,7 +64,7 @@ double emojiHeight(const Attributes& a) {
 
 void readScroll(ScrollView& view, const Attributes& a) {
     view.setBounce(a.flag("bounce", true));
-    if (a.has("bar")) view.setBar(a.flag("bar"));
+    if (a.has("bar")) view.setScrollBarVisible(a.flag("bar"));
     view.setDraggable(a.flag("drag", true));
 }
 

@@ -217,8 +217,8 @@ void Builder::applyAttributes(Node& node, std::string_view kind, const Attribute
         at.y.points = std::min(0.0, (parent.height - node.height()) / 2 - above);
     }
     if (auto corner = a.numbers("corner", 2); !corner.empty()) {
-        at.x.points += corner[0] * Stage::gap().width;
-        at.y.points += corner[1] * Stage::gap().height;
+        at.x.points += corner[0] * Stage::marginBeyondDesign().width;
+        at.y.points += corner[1] * Stage::marginBeyondDesign().height;
     }
     node.setPosition(at.inPoints(parent));
     if (at.isRelative()) data->at = at;
@@ -311,7 +311,7 @@ void refresh(Node& node) {
     if (auto* flowPanel = dynamic_cast<FlowPanel*>(&node)) flowPanel->arrange();
 }
 
-std::vector<std::string> all() {
+std::vector<std::string> allNames() {
     std::vector<std::string> found;
     for (const std::string& path : Files::searchPaths()) listFolder(path + "layouts/", "", found);
     std::sort(found.begin(), found.end());

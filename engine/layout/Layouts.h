@@ -20,8 +20,8 @@ bool exists(const std::string& name);
 // Call this after the size of `node` has changed. It updates all positions and sizes below `node` that depend on their
 // parents, and arranges rows, columns and grids again.
 void refresh(Node& node);
-std::vector<std::string> all();  // the names of all layouts; for tests
-void reset();                    // clears the cache
+std::vector<std::string> allNames();  // the names of all layouts; for tests
+void reset();                         // clears the cache
 }  // namespace Layouts
 
 // Plays the animations in layout files. They are named clips with 60 frames per second.

@@ -81,7 +81,7 @@ void drop(const Player* player) {
 
 void step(const Ref<Player>& player, double seconds) {
     if (!isValid(player->root)) return drop(player);
-    if (!player->root->running()) return;
+    if (!player->root->isInScene()) return;
     double start = player->clip->start, end = player->clip->end;
     player->frame += seconds * kFramesPerSecond;
     if (player->frame < end - kTolerance) return player->showFrame();

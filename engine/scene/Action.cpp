@@ -187,18 +187,18 @@ void endRun(ActionRun& run) {
 }  // namespace
 
 namespace Act {
-R moveTo(double seconds, Vec2 to) {
+ActionRef moveTo(double seconds, Vec2 to) {
     return between<Vec2>(
         seconds, [](Node& n) { return n.position(); }, [](Node& n, Vec2 p) { n.setPosition(p); },
         [to](Vec2 from, double t) { return blend(from, to, t); });
 }
-R moveBy(double seconds, Vec2 by) {
+ActionRef moveBy(double seconds, Vec2 by) {
     return between<Vec2>(
         seconds, [](Node& n) { return n.position(); }, [](Node& n, Vec2 p) { n.setPosition(p); },
         [by](Vec2 from, double t) { return from + by * t; });
 }
-R scaleTo(double seconds, double scale) { return scaleTo(seconds, scale, scale); }
-R scaleTo(double seconds, double x, double y) {
+ActionRef scaleTo(double seconds, double scale) { return scaleTo(seconds, scale, scale); }
+ActionRef scaleTo(double seconds, double x, double y) {
     return between<Vec2>(
         seconds,
         [](Node& n) {
@@ -209,24 +209,24 @@ R scaleTo(double seconds, double x, double y) {
             return blend(from, {x, y}, t);
         });
 }
-R rotateTo(double seconds, double degrees) {
+ActionRef rotateTo(double seconds, double degrees) {
     return between<double>(
         seconds, [](Node& n) { return n.rotation(); }, [](Node& n, double r) { n.setRotation(r); },
         [degrees](double from, double t) { return blend(from, degrees, t); });
 }
-R rotateBy(double seconds, double degrees) {
+ActionRef rotateBy(double seconds, double degrees) {
     return between<double>(
         seconds, [](Node& n) { return n.rotation(); }, [](Node& n, double r) { n.setRotation(r); },
         [degrees](double from, double t) { return from + degrees * t; });
 }
-R fadeTo(double seconds, int opacity) {
+ActionRef fadeTo(double seconds, int opacity) {
     return between<int>(
         seconds, [](Node& n) { return n.opacity(); }, [](Node& n, int o) { n.setOpacity(o); },
         [opacity](int from, double t) { return int(std::lround(blend(from, opacity, t))); });
 }
-R fadeIn(double seconds) { return fadeTo(seconds, 255); }
-R fadeOut(double seconds) { return fadeTo(seconds, 0); }
-R tintTo(double seconds, Color to) {
+ActionRef fadeIn(double seconds) { return fadeTo(seconds, 255); }
+ActionRef fadeOut(double seconds) { return fadeTo(seconds, 0); }
+ActionRef tintTo(double seconds, Color to) {
     return between<Color>(
         seconds, [](Node& n) { return n.tint(); }, [](Node& n, Color c) { n.setTint(c); },
         [to](Color from, double t) {
@@ -234,29 +234,29 @@ R tintTo(double seconds, Color to) {
             return Color{mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)};
         });
 }
-R wait(double seconds) { return make<Timed>(seconds, nullptr, nullptr); }
-R change(double seconds, double from, double to, std::function<void(double)> set) {
+ActionRef wait(double seconds) { return make<Timed>(seconds, nullptr, nullptr); }
+ActionRef change(double seconds, double from, double to, std::function<void(double)> set) {
     return make<Timed>(seconds, nullptr, [=](Node&, double t) { guarded("action", [&] { set(blend(from, to, t)); }); });
 }
-R call(std::function<void()> fn) {
+ActionRef call(std::function<void()> fn) {
     return make<Instant>([fn = std::move(fn)](Node&) {
         if (fn) guarded("action", fn);
     });
 }
-R show() {
+ActionRef show() {
     return make<Instant>([](Node& n) { n.setVisible(true); });
 }
-R hide() {
+ActionRef hide() {
     return make<Instant>([](Node& n) { n.setVisible(false); });
 }
-R removeSelf() {
+ActionRef removeSelf() {
     return make<Instant>([](Node& n) { n.remove(); });
 }
-R sequence(std::vector<R> steps) { return make<Sequence>(std::move(steps)); }
-R together(std::vector<R> parts) { return make<Together>(std::move(parts)); }
-R repeat(int times, R action) { return make<Repeat>(std::max(0, times), std::move(action)); }
-R forever(R action) { return make<Repeat>(-1, std::move(action)); }
-R ease(Ease curve, R action) {
+ActionRef sequence(std::vector<ActionRef> steps) { return make<Sequence>(std::move(steps)); }
+ActionRef together(std::vector<ActionRef> parts) { return make<Together>(std::move(parts)); }
+ActionRef repeat(int times, ActionRef action) { return make<Repeat>(std::max(0, times), std::move(action)); }
+ActionRef forever(ActionRef action) { return make<Repeat>(-1, std::move(action)); }
+ActionRef ease(Ease curve, ActionRef action) {
     if (auto* timed = dynamic_cast<Timed*>(action.get())) timed->setEase(curve);
     return action;
 }
@@ -288,7 +288,7 @@ bool currentStopped() { return running && running->ended; }
 void tick(double seconds) {
     for (size_t i = 0, count = runs.size(); i < count; ++i) {
         Ref<ActionRun> run = runs[i];
-        if (run->ended || run->startTick == Loop::tickNumber() || !run->node->running()) continue;
+        if (run->ended || run->startTick == Loop::tickNumber() || !run->node->isInScene()) continue;
         Ref<Node> node(run->node);
         running = run;
         if (!run->begun) {

@@ -43,27 +43,27 @@ enum class Ease {
 double eased(Ease ease, double t);  // `t`: the share of the time that has passed, from 0 to 1
 
 namespace Act {
-using R = Ref<Action>;
-R moveTo(double seconds, Vec2 to);
-R moveBy(double seconds, Vec2 by);
-R scaleTo(double seconds, double scale);
-R scaleTo(double seconds, double x, double y);
-R rotateTo(double seconds, double degrees);
-R rotateBy(double seconds, double degrees);
-R fadeIn(double seconds);
-R fadeOut(double seconds);
-R fadeTo(double seconds, int opacity);
-R tintTo(double seconds, Color to);
-R wait(double seconds);
+using ActionRef = Ref<Action>;
+ActionRef moveTo(double seconds, Vec2 to);
+ActionRef moveBy(double seconds, Vec2 by);
+ActionRef scaleTo(double seconds, double scale);
+ActionRef scaleTo(double seconds, double x, double y);
+ActionRef rotateTo(double seconds, double degrees);
+ActionRef rotateBy(double seconds, double degrees);
+ActionRef fadeIn(double seconds);
+ActionRef fadeOut(double seconds);
+ActionRef fadeTo(double seconds, int opacity);
+ActionRef tintTo(double seconds, Color to);
+ActionRef wait(double seconds);
 // Calls `set` in each tick with a number between `from` and `to`.
-R change(double seconds, double from, double to, std::function<void(double)> set);
-R call(std::function<void()> fn);
-R show();
-R hide();
-R removeSelf();
-R sequence(std::vector<R> steps);
-R together(std::vector<R> parts);
-R repeat(int times, R action);
-R forever(R action);
-R ease(Ease curve, R action);  // has no effect on `sequence`, `together`, `repeat` and `forever`
+ActionRef change(double seconds, double from, double to, std::function<void(double)> set);
+ActionRef call(std::function<void()> fn);
+ActionRef show();
+ActionRef hide();
+ActionRef removeSelf();
+ActionRef sequence(std::vector<ActionRef> steps);
+ActionRef together(std::vector<ActionRef> parts);
+ActionRef repeat(int times, ActionRef action);
+ActionRef forever(ActionRef action);
+ActionRef ease(Ease curve, ActionRef action);  // has no effect on `sequence`, `together`, `repeat` and `forever`
 }  // namespace Act

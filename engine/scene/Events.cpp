@@ -56,12 +56,12 @@ void send(Event event) {
     if (found == byKey.end()) return;
     std::vector<Ref<Listener>> receivers;
     for (const Ref<Listener>& listener : found->second) {
-        if (listener->node->running()) receivers.push_back(listener);
+        if (listener->node->isInScene()) receivers.push_back(listener);
     }
     std::stable_sort(receivers.begin(), receivers.end(),
                      [](const Ref<Listener>& a, const Ref<Listener>& b) { return isDrawnAbove(*a->node, *b->node); });
     for (const Ref<Listener>& listener : receivers) {
-        if (listener->removed || !listener->node->running() || !listener->handler) continue;
+        if (listener->removed || !listener->node->isInScene() || !listener->handler) continue;
         Ref<Node> keepAlive(listener->node);
         guarded("event", [&] { listener->handler(event); });
     }

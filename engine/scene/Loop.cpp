@@ -80,7 +80,7 @@ void runLayouts() {
     std::unordered_set<const Node*> done;  // a node that left and came back has requested it twice
     for (auto next = requests.rbegin(); next != requests.rend(); ++next) {
         const Weak<Node>& node = *next;
-        if (node && node->running() && done.insert(node.get()).second) guarded("layout", [&] { node->layoutTick(); });
+        if (node && node->isInScene() && done.insert(node.get()).second) guarded("layout", [&] { node->layoutTick(); });
     }
     // Requests that were made in `layoutTick` are in the reverse order, children first.
     std::reverse(layoutRequests.begin(), layoutRequests.end());
@@ -162,7 +162,7 @@ void enterForeground() {
     Sound::pause(false);
     Events::dispatch("APP_ENTER_FOREGROUND_EVENT", std::max(0.0, Clock::now() - backgroundSince));
 }
-bool inBackground() { return suspended; }
+bool isInBackground() { return suspended; }
 
 void close() {
     programClosing = true;
@@ -172,7 +172,7 @@ void close() {
     for (int i = 0; i < kClosingTicks; ++i) tick();
     enterBackground();
 }
-bool closing() { return programClosing; }
+bool isClosing() { return programClosing; }
 
 void openPage(std::function<void(double)> tick, std::function<void()> back) {
     enterBackground();

@@ -33,11 +33,11 @@ void freeLater(Ref<RefCounted> object);  // keeps the object alive until phase 8
 // engine notices it late.
 void enterBackground(double ago = 0);
 void enterForeground();
-bool inBackground();
+bool isInBackground();
 // Called when the program ends, also while it is in the background. Dispatches "APP_CLOSE_EVENT" and runs a few more
 // ticks, so that listeners can still send something. Then the game enters the background for good.
 void close();
-bool closing();
+bool isClosing();
 // Opens a page of the phone over the game. Until it closes, the game is in the background: only the page's `tick` and
 // layouts run. Touches still go to the whole scene, so the page must be its topmost node. The back key calls `back`.
 void openPage(std::function<void(double seconds)> tick, std::function<void()> back = {});

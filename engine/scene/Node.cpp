@@ -308,7 +308,7 @@ Transform Node::toWorld() const {
 
 Vec2 Node::localPoint(Vec2 world) const {
     Transform t = toWorld();
-    return t.invertible() ? t.inverse().apply(world) : Vec2{};
+    return t.isInvertible() ? t.inverse().apply(world) : Vec2{};
 }
 
 Rect Node::box() const {
@@ -322,7 +322,7 @@ bool Node::containsPoint(Vec2 world) const {
         if (at != this && !at->clipping_) continue;
         Transform t = at->toWorld();
         Rect area = at == this ? touchBox() : Rect{0, 0, at->size_.width, at->size_.height};
-        if (!t.invertible() || !area.contains(t.inverse().apply(world))) return false;
+        if (!t.isInvertible() || !area.contains(t.inverse().apply(world))) return false;
     }
     return true;
 }
@@ -350,7 +350,7 @@ void Node::visit(Canvas& canvas, const DrawState& parentState) {
         double x = size_.width * (1 - zoom_) / 2, y = size_.height * (1 - zoom_) / 2 - sink_;
         state.toWorld = state.toWorld * Transform{zoom_, 0, 0, zoom_, x, y};
     }
-    if (!state.toWorld.invertible()) return;
+    if (!state.toWorld.isInvertible()) return;
     state.clip = parentState.clip;
     state.opacity = parentState.opacity * opacity_ / 255;
     state.tint = tint_ == Color{} ? parentState.tint : multiplied(parentState.tint, tint_);

@@ -73,8 +73,8 @@ public:
     }
     bool isPartOf(const Node* ancestor) const;  // also true for the node itself
 
-    bool running() const { return running_; }   // in the running scene
-    bool isValid() const { return !removed_; }  // not removed; also true before it first enters the scene
+    bool isInScene() const { return running_; }  // in the running scene
+    bool isValid() const { return !removed_; }   // not removed; also true before it first enters the scene
 
     virtual void onEnter() {}
     virtual void onExit() {}

@@ -75,7 +75,7 @@ void tick(double seconds) {
     for (size_t i = 0, count = timers.size(); i < count; ++i) {
         Ref<Timer> timer = timers[i];
         if (timer->ended || timer->startTick == Loop::tickNumber()) continue;
-        if (timer->node && !timer->node->running()) continue;
+        if (timer->node && !timer->node->isInScene()) continue;
         Ref<Node> keepAlive(timer->node);
         step(*timer, seconds);
     }

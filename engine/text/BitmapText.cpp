@@ -93,7 +93,7 @@ void BitmapText::reshape() {
         }
         shape.addText(std::string_view(text_).substr(plainFrom, at - plainFrom));
         std::string name = replacement->second.text();
-        FrameRef picture = Pictures::declared(name) ? Pictures::find(name) : nullptr;
+        FrameRef picture = Pictures::isDeclared(name) ? Pictures::find(name) : nullptr;
         if (picture) shape.addPicture(picture);
         else shape.addText(name);
         at = plainFrom = at + replacement->first.size();
@@ -110,7 +110,7 @@ void BitmapText::draw(Canvas& canvas) {
     for (const auto& piece : shape.pieces) {
         if (piece.picture) {
             double height = shape.style.size * kPictureHeight;
-            canvas.picture(*piece.picture, {x, (shape.height() - height) / 2, piece.width, height});
+            canvas.drawPicture(*piece.picture, {x, (shape.height() - height) / 2, piece.width, height});
         } else {
             Fonts::draw(canvas, piece.letters, {x, shape.height() - Fonts::ascent(shape.style)}, shape.style);
         }

@@ -326,7 +326,7 @@ void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, con
             const Rect& area = cached.frame->area;
             Rect where{pen.x + cached.left * pointsPerPixel, pen.y + (cached.top - area.height) * pointsPerPixel,
                        area.width * pointsPerPixel, area.height * pointsPerPixel};
-            canvas.picture(*cached.frame, where, colored ? Color{255, 255, 255, color.a} : color);
+            canvas.drawPicture(*cached.frame, where, colored ? Color{255, 255, 255, color.a} : color);
         }
         pen.x += glyph.advance;
     }
@@ -334,7 +334,7 @@ void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, con
 
 // Whether a line is out of view, as most lines of a long text in a scroll view are.
 bool isHidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
-    if (!state.toWorld.axisAligned()) return false;
+    if (!state.toWorld.isAxisAligned()) return false;
     double reach = (style.size + style.outlineWidth + std::abs(style.shadowOffset.y)) * 1.5 * std::abs(state.toWorld.d);
     double y = state.toWorld.apply(baseline).y;
     return y - reach > state.clip.top() || y + reach < state.clip.y;

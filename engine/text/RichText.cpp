@@ -124,7 +124,7 @@ void apply(const Markup::Token& tag, Element& element) {
 }
 }  // namespace
 
-struct RichText::Body {
+struct RichText::Impl {
     std::vector<std::unique_ptr<Part>> parts;
     Size box;
     Wrap wrap = Wrap::word;
@@ -143,7 +143,7 @@ struct RichText::Body {
     double placeLine(const TextLine& line, size_t& part, size_t& partEnd, double top);
 };
 
-std::vector<Element> RichText::Body::read(const std::string& markup) const {
+std::vector<Element> RichText::Impl::read(const std::string& markup) const {
     std::vector<Element> elements;
     std::vector<Markup::Token> tokens = Markup::read(markup);
     std::vector<const Markup::Token*> open;
@@ -166,7 +166,7 @@ std::vector<Element> RichText::Body::read(const std::string& markup) const {
 }
 
 // Breaks all letters into lines, and these into runs. Returns the size of the text.
-Size RichText::Body::placeRuns() {
+Size RichText::Impl::placeRuns() {
     letters.clear();
     runs.clear();
     onPaper = paper || std::ranges::any_of(parts, [](const auto& part) {
@@ -190,7 +190,7 @@ Size RichText::Body::placeRuns() {
 }
 
 // `part` is the current part, and `partEnd` the end of its letters among all letters. Returns the line's height.
-double RichText::Body::placeLine(const TextLine& line, size_t& part, size_t& partEnd, double top) {
+double RichText::Impl::placeLine(const TextLine& line, size_t& part, size_t& partEnd, double top) {
     auto nextPart = [&](size_t at) {
         while (at >= partEnd && part + 1 < parts.size()) partEnd += parts[++part]->letters.size();
     };
@@ -211,12 +211,12 @@ double RichText::Body::placeLine(const TextLine& line, size_t& part, size_t& par
     return above + below;
 }
 
-RichText::RichText() : body_(std::make_unique<Body>()) { setAnchor({0, 1}); }
+RichText::RichText() : impl_(std::make_unique<Impl>()) { setAnchor({0, 1}); }
 RichText::~RichText() = default;
 
 void RichText::place() {
-    Node::setSize(body_->placeRuns());
-    for (const Run& run : body_->runs) {
+    Node::setSize(impl_->placeRuns());
+    for (const Run& run : impl_->runs) {
         if (Node* node = run.part->element.node) {
             Vec2 corner{run.pen.x, height() - run.pen.y - run.part->below()};
             node->setPosition(node->position() + corner - Vec2{node->box().x, node->box().y});
@@ -232,30 +232,30 @@ void RichText::insert(Element element, int index) {
         addChild(element.node);
         if (globalOrder() != 0) element.node->setGlobalOrder(globalOrder());
     }
-    body_->parts.insert(body_->parts.begin() + index, std::make_unique<Part>(std::move(element)));
+    impl_->parts.insert(impl_->parts.begin() + index, std::make_unique<Part>(std::move(element)));
     place();
 }
 
 void RichText::clear() {
-    auto removed = std::exchange(body_->parts, {});
+    auto removed = std::exchange(impl_->parts, {});
     place();
     for (const auto& part : removed) {
         if (Ref<Node> node = part->element.node) node->remove();
     }
 }
 
-int RichText::count() const { return int(body_->parts.size()); }
-const RichText::Element& RichText::element(int index) const { return body_->parts.at(size_t(index))->element; }
+int RichText::count() const { return int(impl_->parts.size()); }
+const RichText::Element& RichText::element(int index) const { return impl_->parts.at(size_t(index))->element; }
 
 void RichText::setMarkup(const std::string& markup) {
     clear();
-    for (Element& element : body_->read(markup)) body_->parts.push_back(std::make_unique<Part>(std::move(element)));
+    for (Element& element : impl_->read(markup)) impl_->parts.push_back(std::make_unique<Part>(std::move(element)));
     place();
 }
 
 std::string RichText::plainText() const {
     std::string text;
-    for (const auto& part : body_->parts) {
+    for (const auto& part : impl_->parts) {
         if (part->element.kind == Kind::text) text += part->element.text;
         if (part->element.kind == Kind::lineBreak) text += '\n';
     }
@@ -263,34 +263,34 @@ std::string RichText::plainText() const {
 }
 
 void RichText::setBox(Size box) {
-    body_->box = box;
+    impl_->box = box;
     place();
 }
 
 void RichText::setWrap(Wrap wrap) {
-    body_->wrap = wrap;
+    impl_->wrap = wrap;
     place();
 }
 
 void RichText::setAlign(Align align) {
-    body_->align = align;
+    impl_->align = align;
     place();
 }
 
 void RichText::setOnPaper() {
-    body_->paper = true;
+    impl_->paper = true;
     place();
 }
 
 void RichText::setLineGap(double points) {
-    body_->lineGap = points;
+    impl_->lineGap = points;
     place();
 }
 
 void RichText::setDefaults(double size, Color color, std::string font) {
-    body_->defaults.size = size;
-    body_->defaults.color = color;
-    body_->defaults.font = std::move(font);
+    impl_->defaults.size = size;
+    impl_->defaults.color = color;
+    impl_->defaults.font = std::move(font);
 }
 
 void RichText::setGlobalOrder(int order) {
@@ -303,20 +303,20 @@ void RichText::setGlobalOrder(int order) {
 void RichText::setLinksActive(bool on) { linksActive = on; }
 
 void RichText::onLink(std::function<void(const std::string&)> fn) {
-    body_->linkHandler = std::move(fn);
+    impl_->linkHandler = std::move(fn);
     setTouchEnabled(true);
     setSwallowTouches(false);
 }
 
 void RichText::handleTouch(TouchPhase phase, const Touch& touch) {
-    if (phase != TouchPhase::ended || !linksActive || !body_->linkHandler) return;
+    if (phase != TouchPhase::ended || !linksActive || !impl_->linkHandler) return;
     Vec2 point = localPoint(touch.point);
-    for (const Run& run : body_->runs) {
+    for (const Run& run : impl_->runs) {
         const Element& element = run.part->element;
         double below = run.part->below(), runHeight = run.part->above() + below;
         Rect area{run.pen.x - kLinkReach, height() - run.pen.y - below, run.width + 2 * kLinkReach, runHeight};
         if (!(element.flags & link) || element.url.empty() || !area.contains(point)) continue;
-        auto handler = body_->linkHandler;
+        auto handler = impl_->linkHandler;
         std::string url = element.url;
         guarded("link", [&] { handler(url); });
         return;
@@ -326,12 +326,12 @@ void RichText::handleTouch(TouchPhase phase, const Touch& touch) {
 // --- Look
 
 void RichText::draw(Canvas& canvas) {
-    for (const Run& run : body_->runs) {
+    for (const Run& run : impl_->runs) {
         const Part& part = *run.part;
         Vec2 pen{run.pen.x, height() - run.pen.y};
         if (part.frame) {
             Color color{255, 255, 255, uint8_t(part.element.opacity)};
-            canvas.picture(*part.frame, {pen.x, pen.y - part.below(), part.size.width, part.size.height}, color);
+            canvas.drawPicture(*part.frame, {pen.x, pen.y - part.below(), part.size.width, part.size.height}, color);
         }
         if (part.element.kind != Kind::text) continue;
         if (part.element.flags & glow) {
@@ -344,7 +344,7 @@ void RichText::draw(Canvas& canvas) {
             }
         }
         TextStyle style = part.style;
-        if (body_->onPaper && style.outlineWidth == 0) style.color = Fonts::darkenedForPaper(style.color);
+        if (impl_->onPaper && style.outlineWidth == 0) style.color = Fonts::darkenedForPaper(style.color);
         Fonts::draw(canvas, run.letters, pen, style);
     }
 }
@@ -355,8 +355,8 @@ Ref<Node> RichText::newInstance() const { return make<RichText>(); }
 
 void RichText::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
-    const Body& other = *static_cast<const RichText&>(from).body_;
-    Body& body = *body_;
+    const Impl& other = *static_cast<const RichText&>(from).impl_;
+    Impl& body = *impl_;
     body.box = other.box;
     body.wrap = other.wrap;
     body.align = other.align;

@@ -71,7 +71,7 @@ protected:
     void handleTouch(TouchPhase phase, const Touch& touch) override;
 
 private:
-    struct Body;
+    struct Impl;
     void place();
-    std::unique_ptr<Body> body_;
+    std::unique_ptr<Impl> impl_;
 };

@@ -31,7 +31,7 @@ size_t graphemeAfter(std::string_view text, size_t at) {
 }
 }  // namespace
 
-struct TextField::Body {
+struct TextField::Impl {
     std::string text, unfinished, placeholder;
     TextStyle style;
     Color placeholderColor{98, 100, 128, 255};
@@ -67,7 +67,7 @@ struct TextField::Body {
     }
 };
 
-TextField::TextField() : body_(std::make_unique<Body>()) {
+TextField::TextField() : impl_(std::make_unique<Impl>()) {
     setTouchEnabled(true);
     reshape();
 }
@@ -76,54 +76,54 @@ TextField::~TextField() {
     if (activeField == this) activeField = nullptr;
 }
 
-TextField* TextField::active() { return activeField; }
-bool TextField::editing() const { return activeField == this; }
-bool TextField::multiline() const { return body_->view.multiline; }
-const std::string& TextField::text() const { return body_->text; }
-size_t TextField::caret() const { return body_->caret; }
-const std::string& TextField::placeholder() const { return body_->placeholder; }
-void TextField::setMaxLength(int characters) { body_->maxLength = characters; }
-void TextField::setReadOnly(bool on) { body_->readOnly = on; }
-void TextField::setKeyboard(KeyboardKind kind) { body_->keyboard = kind; }
-void TextField::onEvent(std::function<void(Event)> fn) { body_->handler = std::move(fn); }
+TextField* TextField::focused() { return activeField; }
+bool TextField::isEditing() const { return activeField == this; }
+bool TextField::isMultiline() const { return impl_->view.multiline; }
+const std::string& TextField::text() const { return impl_->text; }
+size_t TextField::caret() const { return impl_->caret; }
+const std::string& TextField::placeholder() const { return impl_->placeholder; }
+void TextField::setMaxLength(int characters) { impl_->maxLength = characters; }
+void TextField::setReadOnly(bool on) { impl_->readOnly = on; }
+void TextField::setKeyboard(KeyboardKind kind) { impl_->keyboard = kind; }
+void TextField::onEvent(std::function<void(Event)> fn) { impl_->handler = std::move(fn); }
 
 void TextField::setText(std::string text) {
-    if (text == body_->text) return;
+    if (text == impl_->text) return;
     // The caret stays in front of the same text, for example when a handler removes what was just typed.
-    std::string after = body_->text.substr(body_->caret);
-    body_->caret = text.ends_with(after) ? text.size() - after.size() : text.size();
-    body_->text = std::move(text);
+    std::string after = impl_->text.substr(impl_->caret);
+    impl_->caret = text.ends_with(after) ? text.size() - after.size() : text.size();
+    impl_->text = std::move(text);
     reshape();
 }
 
 void TextField::setPlaceholder(std::string text) {
-    body_->placeholder = std::move(text);
+    impl_->placeholder = std::move(text);
     reshape();
 }
 
 void TextField::setPlaceholder(std::string text, Color color, double size) {
-    body_->placeholderColor = color;
-    body_->placeholderSize = size;
+    impl_->placeholderColor = color;
+    impl_->placeholderSize = size;
     setPlaceholder(std::move(text));
 }
 
 void TextField::setStyle(TextStyle style) {
-    body_->style = std::move(style);
+    impl_->style = std::move(style);
     reshape();
 }
 
 void TextField::setAlign(Align align) {
-    body_->view.align = align;
+    impl_->view.align = align;
     reshape();
 }
 
 void TextField::setMultiline(bool on) {
-    body_->view.multiline = on;
+    impl_->view.multiline = on;
     reshape();
 }
 
 void TextField::setPassword(bool on) {
-    body_->password = on;
+    impl_->password = on;
     reshape();
 }
 
@@ -133,7 +133,7 @@ void TextField::setSize(Size s) {
 }
 
 void TextField::reshape() {
-    Body& body = *body_;
+    Impl& body = *impl_;
     TextFieldView& view = body.view;
     view.size = size();
     view.letters.clear();
@@ -149,79 +149,79 @@ void TextField::reshape() {
         if (body.placeholderSize > 0) view.style.size = body.placeholderSize;
         view.letters = Fonts::glyphs(body.placeholder, view.style);
     }
-    view.place(editing());
+    view.place(isEditing());
     body.caretMovedTick = Clock::ticks();
-    if (editing()) ::Keyboard::open(toWorld().boundsOf({0, view.caretBottom().y, width(), view.lineHeight()}));
+    if (isEditing()) ::Keyboard::open(toWorld().boundsOf({0, view.caretBottom().y, width(), view.lineHeight()}));
 }
 
 // --- Editing
 
 void TextField::notify(Event event) {
     Ref<Node> keepAlive = this;
-    if (auto handler = body_->handler) guarded("text field", [&] { handler(event); });
+    if (auto handler = impl_->handler) guarded("text field", [&] { handler(event); });
 }
 
-void TextField::edit() {
-    if (editing() || body_->readOnly || !running()) return;
-    if (activeField) activeField->finish();
-    if (activeField || !running()) return;  // the handler of the other field has decided otherwise
+void TextField::startEditing() {
+    if (isEditing() || impl_->readOnly || !isInScene()) return;
+    if (activeField) activeField->stopEditing();
+    if (activeField || !isInScene()) return;  // the handler of the other field has decided otherwise
     activeField = this;
-    body_->caret = body_->text.size();
+    impl_->caret = impl_->text.size();
     reshape();
     notify(Event::began);
 }
 
-void TextField::finish(bool byReturn) {
-    if (!editing()) return;
+void TextField::stopEditing(bool byReturn) {
+    if (!isEditing()) return;
     Ref<Node> keepAlive = this;
     activeField = nullptr;
     ::Keyboard::close();
-    body_->unfinished.clear();
+    impl_->unfinished.clear();
     reshape();
     notify(Event::ended);
     if (byReturn && isValid()) notify(Event::returned);
 }
 
 void TextField::onExit() {
-    if (!editing()) return;
+    if (!isEditing()) return;
     activeField = nullptr;
     ::Keyboard::close();
-    body_->unfinished.clear();
+    impl_->unfinished.clear();
     reshape();
 }
 
 void TextField::handleTouch(TouchPhase phase, const Touch& touch) {
     if (phase != TouchPhase::ended) return;
-    edit();
-    if (editing() && body_->unfinished.empty() && !body_->text.empty()) {
-        moveCaret(bytesOf(body_->text, body_->view.letterNear(localPoint(touch.point))));
+    startEditing();
+    if (isEditing() && impl_->unfinished.empty() && !impl_->text.empty()) {
+        moveCaret(bytesOf(impl_->text, impl_->view.letterNear(localPoint(touch.point))));
     }
 }
 
 void TextField::enterText(const std::string& committed) {
-    body_->unfinished.clear();
-    std::string accepted = body_->accepted(committed);
-    change(body_->caret, body_->caret, accepted);
+    impl_->unfinished.clear();
+    std::string accepted = impl_->accepted(committed);
+    change(impl_->caret, impl_->caret, accepted);
 }
 
 void TextField::setComposition(const std::string& unfinished) {
-    body_->unfinished = Utf8::sanitized(unfinished);
+    impl_->unfinished = Utf8::sanitized(unfinished);
     reshape();
 }
 
 void TextField::change(size_t from, size_t to, const std::string& replacement) {
-    body_->text.replace(from, to - from, replacement);
+    impl_->text.replace(from, to - from, replacement);
     moveCaret(from + replacement.size());
     if (from != to || !replacement.empty()) notify(Event::changed);
 }
 
 void TextField::moveCaret(size_t to) {
-    body_->caret = to;
+    impl_->caret = to;
     reshape();
 }
 
 void TextField::keyPressed(int key) {
-    Body& body = *body_;
+    Impl& body = *impl_;
     if (!body.unfinished.empty()) return;  // the input method handles the key
     auto moveLine = [&](int down) {
         Vec2 at = body.view.caretBottom() + Vec2{0, body.view.lineHeight() * (0.5 - down)};
@@ -248,7 +248,7 @@ void TextField::keyPressed(int key) {
             return moveCaret(body.text.size());
         case keyReturn:
             if (body.view.multiline) enterText("\n");
-            else finish(true);
+            else stopEditing(true);
             return;
         default:
             return;
@@ -256,18 +256,18 @@ void TextField::keyPressed(int key) {
 }
 
 void TextField::draw(Canvas& canvas) {
-    bool caretShown = (Clock::ticks() - body_->caretMovedTick) / kBlinkTicks % 2 == 0;
-    body_->view.draw(canvas, editing() && caretShown);
+    bool caretShown = (Clock::ticks() - impl_->caretMovedTick) / kBlinkTicks % 2 == 0;
+    impl_->view.draw(canvas, isEditing() && caretShown);
 }
 
 Ref<Node> TextField::newInstance() const { return make<TextField>(); }
 
 void TextField::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
-    const Body& other = *static_cast<const TextField&>(from).body_;
+    const Impl& other = *static_cast<const TextField&>(from).impl_;
     auto handler = handlers ? other.handler : nullptr;
-    *body_ = other;
-    body_->handler = std::move(handler);
-    body_->unfinished.clear();
+    *impl_ = other;
+    impl_->handler = std::move(handler);
+    impl_->unfinished.clear();
     reshape();
 }

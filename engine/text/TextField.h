@@ -25,15 +25,15 @@ public:
     void setStyle(TextStyle style);
     void setAlign(Align align);
     void setMultiline(bool on);
-    bool multiline() const;
+    bool isMultiline() const;
     void setReadOnly(bool on);
     void setPassword(bool on);
     void setKeyboard(KeyboardKind kind);
     void onEvent(std::function<void(Event)> fn);
-    void edit();                         // begins to edit without a tap
-    void finish(bool byReturn = false);  // `byReturn`: the return key was pressed
-    bool editing() const;
-    static TextField* active();
+    void startEditing();                      // begins to edit without a tap
+    void stopEditing(bool byReturn = false);  // `byReturn`: the return key was pressed
+    bool isEditing() const;
+    static TextField* focused();
 
     void enterText(const std::string& committed);  // typed, pasted or from an input method
     void setComposition(const std::string& unfinished);
@@ -50,10 +50,10 @@ protected:
     void handleTouch(TouchPhase phase, const Touch& touch) override;
 
 private:
-    struct Body;
+    struct Impl;
     void notify(Event event);
     void change(size_t from, size_t to, const std::string& replacement);
     void moveCaret(size_t to);
     void reshape();
-    std::unique_ptr<Body> body_;
+    std::unique_ptr<Impl> impl_;
 };

@@ -79,7 +79,7 @@ void TextFieldView::drawLine(Canvas& canvas, size_t at) const {
 
 void TextFieldView::draw(Canvas& canvas, bool withCaret) const {
     DrawState outer = canvas.state(), clipped = outer;
-    if (outer.toWorld.axisAligned()) {
+    if (outer.toWorld.isAxisAligned()) {
         // Scrolled text ends at the edge.
         double across = lines_[0].width > size.width ? 0 : kRim, down = multiline ? 0 : kRim;
         Rect box{-across, -down, size.width + 2 * across, size.height + 2 * down};

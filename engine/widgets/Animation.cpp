@@ -34,10 +34,11 @@ Size sizeOf(const Json& json) { return {json[0].number(), json[1].number()}; }
 
 // Returns the name of the animation's picture. Numbered animations such as "skin_12_3" may share the picture "skin_12".
 std::string sharedPicture(const std::string& name) {
-    if (Pictures::declared(name)) return name;
+    if (Pictures::isDeclared(name)) return name;
     size_t lastNonDigit = name.find_last_not_of("0123456789");
     bool numbered = lastNonDigit != name.npos && lastNonDigit + 1 < name.size() && name[lastNonDigit] == '_';
-    return numbered && Pictures::declared(name.substr(0, lastNonDigit)) ? name.substr(0, lastNonDigit) : std::string();
+    return numbered && Pictures::isDeclared(name.substr(0, lastNonDigit)) ? name.substr(0, lastNonDigit)
+                                                                          : std::string();
 }
 
 bool isVisibleIn(const Animation::Part& part, const Animation::Clip* clip) {
@@ -163,7 +164,7 @@ void Animation::draw(Canvas& canvas, const PartPictures& pictures, const Clip* c
                                                       cosine * pose.scale.y, position.x,           position.y};
         canvas.setState(state);
         canvas.setAdditive(part.additive);
-        canvas.picture(*pictures[i], {-size.width / 2, -size.height / 2 - pivotY, size.width, size.height});
+        canvas.drawPicture(*pictures[i], {-size.width / 2, -size.height / 2 - pivotY, size.width, size.height});
     }
     canvas.setAdditive(false);
     canvas.setState(baseState);

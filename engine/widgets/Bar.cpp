@@ -35,7 +35,7 @@ void Bar::draw(Canvas& canvas) {
     bool fromRight = shape_ == Shape::rightToLeft;
     Rect area{fromRight ? width() - length : 0, 0, length, height()};
     double roundEnds = frame_->size.width - frame_->centreSlice.width;
-    if (sliced_ && length >= roundEnds) return canvas.sliced(*frame_, area, frame_->centreSlice);
+    if (sliced_ && length >= roundEnds) return canvas.drawNineSlice(*frame_, area, frame_->centreSlice);
     if (sliced_) {  // too short for both round ends: draws the outer half of each
         // The first half reaches a little under the second, so that no gap shows between them.
         constexpr double kSeam = 1;
@@ -53,13 +53,13 @@ void Bar::drawPart(Canvas& canvas, double from, double to, const Rect& target) c
     Frame part{{}, frame_->texture, frame_->area, frame_->size, {}};
     part.area.x += frame_->area.width * from;
     part.area.width *= to - from;
-    canvas.picture(part, target);
+    canvas.drawPicture(part, target);
 }
 
 // Draws a fan of triangles around the centre. Its edge goes from twelve o'clock over the corners that have been passed
 // to the end of the filled part.
 void Bar::drawPie(Canvas& canvas) const {
-    if (percent_ >= 100) return canvas.picture(*frame_, {0, 0, width(), height()});
+    if (percent_ >= 100) return canvas.drawPicture(*frame_, {0, 0, width(), height()});
     const Rect& area = frame_->area;
     auto corner = [&](double x, double y) {  // x and y: from the centre, -1 to 1
         double right = (x + 1) / 2, up = (y + 1) / 2;
@@ -75,7 +75,7 @@ void Bar::drawPie(Canvas& canvas) const {
     corners.push_back(corner(x * reach, y * reach));
     std::vector<int> indices;
     for (int i = 2; i < int(corners.size()); ++i) indices.insert(indices.end(), {0, i - 1, i});
-    canvas.triangles(frame_->texture.get(), corners, indices);
+    canvas.drawTriangles(frame_->texture.get(), corners, indices);
 }
 
 void Bar::copyLook(const Node& from, bool handlers) {

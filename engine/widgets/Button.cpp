@@ -102,7 +102,7 @@ void Button::draw(Canvas& canvas) {
     if (!looksDisabled && down_ && pressedFrame_) frame = pressedFrame_.get();
     if (!frame) return;
     if (looksDisabled && !disabledFrame_) WidgetParts::setGrey(canvas);
-    canvas.sliced(*frame, {0, 0, width(), height()}, frame->centreSlice);
+    canvas.drawNineSlice(*frame, {0, 0, width(), height()}, frame->centreSlice);
 }
 
 void Button::copyLook(const Node& from, bool handlers) {

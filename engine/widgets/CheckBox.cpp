@@ -23,10 +23,10 @@ bool CheckBox::acceptClick() {
 void CheckBox::draw(Canvas& canvas) {
     if (!enabled()) WidgetParts::setGrey(canvas);
     Color shade = down_ ? kPressedShade : Color{};
-    if (box_) canvas.sliced(*box_, {0, 0, width(), height()}, box_->centreSlice, shade);
+    if (box_) canvas.drawNineSlice(*box_, {0, 0, width(), height()}, box_->centreSlice, shade);
     if (!tick_ || !ticked_) return;
     Size s = tick_->size;
-    canvas.picture(*tick_, {(width() - s.width) / 2, (height() - s.height) / 2, s.width, s.height}, shade);
+    canvas.drawPicture(*tick_, {(width() - s.width) / 2, (height() - s.height) / 2, s.width, s.height}, shade);
 }
 
 void CheckBox::copyLook(const Node& from, bool handlers) {

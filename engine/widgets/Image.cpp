@@ -77,10 +77,10 @@ void Image::draw(Canvas& canvas) {
     Rect whole{0, 0, width(), height()};
     canvas.setAdditive(additive_);
     if (sliced_) {
-        canvas.sliced(*drawnFrame_, whole, centreSlice_ == Rect{} ? drawnFrame_->centreSlice : centreSlice_, {}, flipX_,
-                      flipY_);
+        canvas.drawNineSlice(*drawnFrame_, whole, centreSlice_ == Rect{} ? drawnFrame_->centreSlice : centreSlice_, {},
+                             flipX_, flipY_);
     } else {
-        canvas.picture(*drawnFrame_, whole, {}, flipX_, flipY_);
+        canvas.drawPicture(*drawnFrame_, whole, {}, flipX_, flipY_);
     }
 }
 

@@ -9,7 +9,7 @@ namespace {
 constexpr double kFlickSpeed = 300;  // points per second; a faster drag turns the page, however short it is
 }
 
-PageView::PageView() : ListView(Axis::horizontal) { setBar(false); }
+PageView::PageView() : ListView(Axis::horizontal) { setScrollBarVisible(false); }
 
 Ref<Node> PageView::newInstance() const { return make<PageView>(); }
 

@@ -10,7 +10,7 @@
 #include "engine/widgets/Skeleton.h"
 
 // Has its own random numbers, so that decoration doesn't change those of the game.
-struct Particles::Body {
+struct Particles::Impl {
     struct Range {
         double from = 0, to = 0;
     };
@@ -79,7 +79,7 @@ struct Particles::Body {
     }
 };
 
-Particles::Particles() : body_(std::make_unique<Body>()) {}
+Particles::Particles() : impl_(std::make_unique<Impl>()) {}
 Particles::~Particles() { Loop::removeMotion(this); }
 
 bool Particles::exists(const std::string& name) { return !Animation::file(name).empty(); }
@@ -89,23 +89,23 @@ Ref<Particles> Particles::create(const std::string& name) {
     Json json = file.empty() ? Json() : Files::readJson(file)["particles"];
     if (!json.exists()) return nullptr;
     auto particles = make<Particles>();
-    particles->body_->read(json);
+    particles->impl_->read(json);
     constexpr int kTicksAhead = 120;  // so that the effect has already begun when the screen opens
-    for (int i = 0; i < kTicksAhead; ++i) particles->body_->step(1.0 / 60);
+    for (int i = 0; i < kTicksAhead; ++i) particles->impl_->step(1.0 / 60);
     return particles;
 }
 
 void Particles::onEnter() {
-    Loop::addMotion(this, [this](double seconds) { body_->step(seconds); });
+    Loop::addMotion(this, [this](double seconds) { impl_->step(seconds); });
 }
 void Particles::onExit() { Loop::removeMotion(this); }
 
 void Particles::draw(Canvas& canvas) {
-    if (!body_->picture) return;
+    if (!impl_->picture) return;
     const DrawState baseState = canvas.state();
-    const Size natural = body_->picture->size;
-    canvas.setAdditive(body_->additive);
-    for (const Body::Particle& particle : body_->particles) {
+    const Size natural = impl_->picture->size;
+    canvas.setAdditive(impl_->additive);
+    for (const Impl::Particle& particle : impl_->particles) {
         double t = particle.age / particle.life, cosine = std::cos(particle.rotation * kPi / 180),
                sine = std::sin(particle.rotation * kPi / 180);
         DrawState state = baseState;
@@ -114,7 +114,7 @@ void Particles::draw(Canvas& canvas) {
             baseState.toWorld * Transform{cosine, -sine, sine, cosine, particle.position.x, particle.position.y};
         canvas.setState(state);
         Size size{natural.width * particle.size, natural.height * particle.size};
-        canvas.picture(*body_->picture, {-size.width / 2, -size.height / 2, size.width, size.height});
+        canvas.drawPicture(*impl_->picture, {-size.width / 2, -size.height / 2, size.width, size.height});
     }
     canvas.setAdditive(false);
     canvas.setState(baseState);
@@ -124,5 +124,5 @@ Ref<Node> Particles::newInstance() const { return make<Particles>(); }
 
 void Particles::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
-    *body_ = *static_cast<const Particles&>(from).body_;
+    *impl_ = *static_cast<const Particles&>(from).impl_;
 }

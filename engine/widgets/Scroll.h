@@ -52,7 +52,7 @@ public:
     void setBounce(bool on);
     void setDraggable(bool on);  // false: only code scrolls
     // The scroll bar is on by default, except for tables and pages.
-    void setBar(bool on);
+    void setScrollBarVisible(bool on);
     bool dragging() const { return dragging_; }
     bool atRest() const { return !movedSinceRest_; }
     void onScroll(std::function<void(Event)> fn);
@@ -61,7 +61,7 @@ public:
 
     Node& dragNode() override { return *this; }
     bool canDrag(const Touch&) override;
-    bool takesDrag(Vec2 moved) override;
+    bool shouldTakeDrag(Vec2 moved) override;
     bool touchDown(const Touch&) override;
     void dragBegan(const Touch&) override;
     void dragMoved(const Touch&) override;
@@ -80,7 +80,7 @@ protected:
     // Called after a drag, with its speed in points per second. The content then glides, springs back or rests.
     virtual void finishDrag(Vec2 speed);
     virtual bool reportsMoves() const { return true; }
-    virtual Size contentSizeFor(Size inner) const;  // the content's size if `inner` is requested
+    virtual Size contentSizeFor(Size inner) const;  // the content's size if `innerAngle` is requested
     // The share of the view that one notch of the mouse wheel scrolls.
     virtual double wheelStep() const { return 0.25; }
     void notify(Event event);

@@ -34,7 +34,7 @@ void drawRounded(Canvas& canvas, const Rect& area, Color color) {
         int inner = 1 + 2 * i, next = 1 + 2 * ((i + 1) % kCorners);
         for (int index : {0, inner, next, inner, inner + 1, next, next, inner + 1, next + 1}) indices.push_back(index);
     }
-    canvas.triangles(nullptr, corners, indices);
+    canvas.drawTriangles(nullptr, corners, indices);
 }
 }  // namespace
 

@@ -221,7 +221,7 @@ void ScrollView::interruptMotion() {
 
 bool ScrollView::canDrag(const Touch&) { return draggable_; }
 
-bool ScrollView::takesDrag(Vec2 moved) {
+bool ScrollView::shouldTakeDrag(Vec2 moved) {
     return (axis_ != Axis::horizontal && std::abs(moved.y) >= kDragThreshold) ||
            (axis_ != Axis::vertical && std::abs(moved.x) >= kDragThreshold);
 }
@@ -382,5 +382,5 @@ void ScrollView::notify(Event event) {
 
 void ScrollView::setBounce(bool on) { bounce_ = on; }
 void ScrollView::setDraggable(bool on) { draggable_ = on; }
-void ScrollView::setBar(bool on) { bar_->setVisible(on); }
+void ScrollView::setScrollBarVisible(bool on) { bar_->setVisible(on); }
 void ScrollView::onScroll(std::function<void(Event)> fn) { motion_->handler.set(std::move(fn)); }

@@ -12,7 +12,7 @@ namespace {
 constexpr double kTolerance = 1e-6;  // seconds, for rounding errors in the sum of the ticks
 }
 
-struct Skeleton::Body {
+struct Skeleton::Impl {
     struct Playback {
         std::string clip;
         bool loop = false;
@@ -43,7 +43,7 @@ struct Skeleton::Body {
     }
 };
 
-Skeleton::Skeleton() : body_(std::make_unique<Body>()) {}
+Skeleton::Skeleton() : impl_(std::make_unique<Impl>()) {}
 Skeleton::~Skeleton() { Loop::removeMotion(this); }
 
 bool Skeleton::exists(const std::string& name) { return !Animation::file(name).empty(); }
@@ -54,39 +54,39 @@ Ref<Skeleton> Skeleton::create(const std::string& name) {
     auto animation = Animation::find(name);
     if (!animation) return nullptr;
     auto skeleton = make<Skeleton>();
-    skeleton->body_->name = name;
-    skeleton->body_->animation = animation;
-    skeleton->body_->partPictures = animation->partPictures();
+    skeleton->impl_->name = name;
+    skeleton->impl_->animation = animation;
+    skeleton->impl_->partPictures = animation->partPictures();
     return skeleton;
 }
 
 void Skeleton::play(const std::string& clip, bool loop) {
-    body_->queued.clear();
-    body_->start({clip, loop});
-    body_->startTick = Clock::ticks();
+    impl_->queued.clear();
+    impl_->start({clip, loop});
+    impl_->startTick = Clock::ticks();
 }
 
 void Skeleton::queue(const std::string& clip, bool loop) {
-    if (body_->ended) return play(clip, loop);
-    body_->queued.push_back({clip, loop});
+    if (impl_->ended) return play(clip, loop);
+    impl_->queued.push_back({clip, loop});
 }
 
-void Skeleton::onEnd(std::function<void(const std::string&)> fn) { body_->endHandler = std::move(fn); }
+void Skeleton::onEnd(std::function<void(const std::string&)> fn) { impl_->endHandler = std::move(fn); }
 
 std::vector<std::string> Skeleton::clips() const {
     std::vector<std::string> names;
-    for (const auto& [name, clip] : body_->animation->clips) names.push_back(name);
+    for (const auto& [name, clip] : impl_->animation->clips) names.push_back(name);
     return names;
 }
 
 double Skeleton::clipSeconds(const std::string& clip) const {
-    auto found = body_->animation->clips.find(clip);
-    return found == body_->animation->clips.end() ? 0 : found->second.seconds;
+    auto found = impl_->animation->clips.find(clip);
+    return found == impl_->animation->clips.end() ? 0 : found->second.seconds;
 }
 
-const std::string& Skeleton::currentClip() const { return body_->current.clip; }
-void Skeleton::setTimeScale(double factor) { body_->timeScale = std::max(0.0, factor); }
-void Skeleton::advance(double seconds) { body_->time += seconds; }
+const std::string& Skeleton::currentClip() const { return impl_->current.clip; }
+void Skeleton::setTimeScale(double factor) { impl_->timeScale = std::max(0.0, factor); }
+void Skeleton::advance(double seconds) { impl_->time += seconds; }
 
 void Skeleton::onEnter() {
     Loop::addMotion(this, [this](double seconds) { step(seconds); });
@@ -94,7 +94,7 @@ void Skeleton::onEnter() {
 void Skeleton::onExit() { Loop::removeMotion(this); }
 
 void Skeleton::step(double seconds) {
-    Body& body = *body_;
+    Impl& body = *impl_;
     if (body.ended || body.timeScale == 0 || body.startTick == Clock::ticks()) return;
     body.time += seconds * body.timeScale;
     double length = body.length();
@@ -102,7 +102,7 @@ void Skeleton::step(double seconds) {
 
     std::string finished = body.current.clip;
     if (!body.queued.empty()) {
-        Body::Playback next = body.queued.front();
+        Impl::Playback next = body.queued.front();
         body.queued.pop_front();
         body.start(next);
     } else if (body.current.loop && length > 0) {
@@ -115,14 +115,14 @@ void Skeleton::step(double seconds) {
 }
 
 void Skeleton::draw(Canvas& canvas) {
-    if (body_->animation) body_->animation->draw(canvas, *body_->partPictures, body_->clip(), body_->time);
+    if (impl_->animation) impl_->animation->draw(canvas, *impl_->partPictures, impl_->clip(), impl_->time);
 }
 
 Ref<Node> Skeleton::newInstance() const { return make<Skeleton>(); }
 
 void Skeleton::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
-    const Body& other = *static_cast<const Skeleton&>(from).body_;
-    *body_ = other;
-    if (!handlers) body_->endHandler = nullptr;
+    const Impl& other = *static_cast<const Skeleton&>(from).impl_;
+    *impl_ = other;
+    if (!handlers) impl_->endHandler = nullptr;
 }

@@ -41,9 +41,9 @@ protected:
     friend Ref<T> make(Args&&... args);
 
 private:
-    struct Body;
+    struct Impl;
     void step(double seconds);
-    std::unique_ptr<Body> body_;
+    std::unique_ptr<Impl> impl_;
 };
 
 // A looping particle effect of res/animations/, such as "hall/bubbles".
@@ -64,6 +64,6 @@ protected:
     friend Ref<T> make(Args&&... args);
 
 private:
-    struct Body;
-    std::unique_ptr<Body> body_;
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
 };

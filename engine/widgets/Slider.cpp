@@ -56,9 +56,9 @@ bool Slider::keepsDrag(Vec2 moved) const {
 
 void Slider::draw(Canvas& canvas) {
     if (!enabled()) WidgetParts::setGrey(canvas);
-    if (track_) canvas.sliced(*track_, {0, 0, width(), height()}, track_->centreSlice);
+    if (track_) canvas.drawNineSlice(*track_, {0, 0, width(), height()}, track_->centreSlice);
     if (filled_ && percent_ > 0)
-        canvas.sliced(*filled_, {0, 0, width() * percent_ / 100, height()}, filled_->centreSlice);
+        canvas.drawNineSlice(*filled_, {0, 0, width() * percent_ / 100, height()}, filled_->centreSlice);
 }
 
 void Slider::copyLook(const Node& from, bool handlers) {

@@ -8,7 +8,7 @@
 
 TableCell::TableCell() { setAnchor({0, 0}); }
 
-TableView::TableView(Axis axis) : ScrollView(axis) { setBar(false); }
+TableView::TableView(Axis axis) : ScrollView(axis) { setScrollBarVisible(false); }
 
 Ref<Node> TableView::newInstance() const { return make<TableView>(axis()); }
 

@@ -13,7 +13,7 @@ FrameRef arenaPicture(const std::string& name) { return Pictures::find("arena/" 
 // Returns a part of a skin. A plain picture replaces a missing one, so that each snake is visible.
 FrameRef part(int skin, int number) {
     const std::string name = "fight_skin_" + std::to_string(skin) + "_" + std::to_string(number);
-    if (Pictures::declared(name) || Pictures::frameLoaded(name)) return Pictures::find(name);
+    if (Pictures::isDeclared(name) || Pictures::isFrameLoaded(name)) return Pictures::find(name);
     return arenaPicture(number == 1 ? "head" : "body_" + std::to_string(1 + number % 2));
 }
 
@@ -38,13 +38,13 @@ Color faded(Color color, double alpha) {
 void drawSprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color) {
     if (!frame) return;
     const double height = width * frame->size.height / frame->size.width;
-    canvas.picture(*frame, {at.x - width / 2, at.y - height / 2, width, height}, color);
+    canvas.drawPicture(*frame, {at.x - width / 2, at.y - height / 2, width, height}, color);
 }
 
 void drawRotated(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color) {
     const DrawState before = canvas.state();
     DrawState state = before;
-    const Vec2 direction = towards(heading);
+    const Vec2 direction = unitVector(heading);
     state.toWorld = before.toWorld * Transform{direction.x, direction.y, -direction.y, direction.x, at.x, at.y};
     canvas.setState(state);
     drawSprite(canvas, frame, {}, width, color);

@@ -101,10 +101,12 @@ void ChallengeRenderer::drawMap(Canvas& canvas, Vec2 middle, double scale) const
 void ChallengeRenderer::drawLand(Canvas& canvas, Vec2 middle, double scale, double alpha, double line) const {
     const Land& land = *match_.challenge()->land;
     const double square = Land::kSquare * scale;
-    for (int row = 0; row < land.side; ++row) {
-        for (int from = 0, to; from < land.side; from = to) {
-            const int owner = land.owner[size_t(row * land.side + from)];
-            for (to = from + 1; to < land.side && land.owner[size_t(row * land.side + to)] == owner;) ++to;
+    for (int row = 0; row < land.squaresPerSide; ++row) {
+        for (int from = 0, to; from < land.squaresPerSide; from = to) {
+            const int owner = land.owner[size_t(row * land.squaresPerSide + from)];
+            for (to = from + 1;
+                 to < land.squaresPerSide && land.owner[size_t(row * land.squaresPerSide + to)] == owner;)
+                ++to;
             if (owner < 0) continue;
             const Vec2 corner = middle + (land.middle(from, row) - Vec2{Land::kSquare / 2, Land::kSquare / 2}) * scale;
             canvas.fill({corner.x, corner.y, (to - from) * square, square},
@@ -118,12 +120,12 @@ void ChallengeRenderer::drawLand(Canvas& canvas, Vec2 middle, double scale, doub
 void ChallengeRenderer::drawOutline(Canvas& canvas, Vec2 middle, double scale, double line) const {
     const Land& land = *match_.challenge()->land;
     auto own = [&](int column, int row) {
-        return column >= 0 && row >= 0 && column < land.side && row < land.side &&
-               land.owner[size_t(row * land.side + column)] == match_.player().id;
+        return column >= 0 && row >= 0 && column < land.squaresPerSide && row < land.squaresPerSide &&
+               land.owner[size_t(row * land.squaresPerSide + column)] == match_.player().id;
     };
     const double length = Land::kSquare * scale + line;
-    for (int row = 0; row < land.side; ++row) {
-        for (int column = 0; column < land.side; ++column) {
+    for (int row = 0; row < land.squaresPerSide; ++row) {
+        for (int column = 0; column < land.squaresPerSide; ++column) {
             if (!own(column, row)) continue;
             for (const Vec2 side : {Vec2{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
                 if (own(column + int(side.x), row + int(side.y))) continue;
@@ -135,7 +137,7 @@ void ChallengeRenderer::drawOutline(Canvas& canvas, Vec2 middle, double scale, d
     }
 }
 
-double ChallengeRenderer::endingProgress() const { return match_.challenge()->won() ? match_.endingProgress() : 0; }
+double ChallengeRenderer::endingProgress() const { return match_.challenge()->isWon() ? match_.endingProgress() : 0; }
 
 // Fills the floor behind the player. In the ending, the colour flows on into the middle.
 void ChallengeRenderer::drawSpiral(Canvas& canvas, Vec2 middle, double scale, double alpha) const {
@@ -144,22 +146,22 @@ void ChallengeRenderer::drawSpiral(Canvas& canvas, Vec2 middle, double scale, do
     std::vector<Corner> corners;
     std::vector<int> indices;
     const double start = spiral.reachedAngle * std::max(0.0, 1 - endingProgress() / kFloorFillShare);
-    for (int step = int(start / kBendStep); (step - 1) * kBendStep < spiral.outer; ++step) {
-        const double angle = std::clamp(step * kBendStep, start, spiral.outer);
+    for (int step = int(start / kBendStep); (step - 1) * kBendStep < spiral.outerAngle; ++step) {
+        const double angle = std::clamp(step * kBendStep, start, spiral.outerAngle);
         const int at = int(corners.size());
         if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
         const Vec2 wall = Spiral::wallAt(angle);
         corners.push_back({middle + wall * scale, {}, color});
         corners.push_back(
-            {middle + (wall - towards(angle) * std::min(wall.length(), Spiral::kTurnSpacing)) * scale, {}, color});
+            {middle + (wall - unitVector(angle) * std::min(wall.length(), Spiral::kTurnSpacing)) * scale, {}, color});
     }
-    canvas.triangles(nullptr, corners, indices);
+    canvas.drawTriangles(nullptr, corners, indices);
 }
 
 // Draws chevrons ahead of the player that point inwards. A light runs along them in this direction.
 void ChallengeRenderer::drawChevrons(Canvas& canvas, const Camera& camera, double age) const {
     const Spiral& spiral = *match_.challenge()->spiral;
-    if (match_.challenge()->won()) return;
+    if (match_.challenge()->isWon()) return;
     double along = 0;
     for (double angle = spiral.doorAngle(); angle < spiral.reachedAngle; along += kChevronSpacing) {
         const Vec2 at = Spiral::pathAt(angle);
@@ -183,7 +185,7 @@ void ChallengeRenderer::drawHeart(Canvas& canvas, Vec2 middle, double width, dou
 
 // Draws the pipe's walls with a clamp at either end. The places of all parts are the same wherever the camera is.
 void ChallengeRenderer::drawWalls(Canvas& canvas, const Camera& camera) const {
-    const double inner = match_.challenge()->spiral->inner,
+    const double inner = match_.challenge()->spiral->innerAngle,
                  outer = match_.mode().radius / Spiral::kTurnSpacing * 2 * kPi;
     const double squares = outer * outer - inner * inner;  // the length of the wall grows with the square of the angle
     auto drawAlongWall = [&](const FrameRef& part, double width, double spacing) {
@@ -221,7 +223,7 @@ void ChallengeRenderer::drawHoleFace(Canvas& canvas, Vec2 at, double radius) con
     for (const Snake& snake : match_.world().snakes()) {
         if (snake.alive && snake.head.length() < nearest->head.length()) nearest = &snake;
     }
-    const Vec2 glance = towards(headingOf(nearest->head)) * (size * kGlance);
+    const Vec2 glance = unitVector(headingOf(nearest->head)) * (size * kGlance);
     for (const double side : {-1.0, 1.0})
         drawSprite(canvas, large ? largePupil_ : pupil_, at + Vec2{side * kEye.x, kEye.y} * size + glance,
                    size * kPupilWidth);
@@ -234,7 +236,7 @@ void ChallengeRenderer::drawHoleHint(Canvas& canvas, const Camera& camera) const
     if (hole.radius <= 0 || distanceOutside <= 0 || match_.phase() != Match::Phase::playing || !match_.player().alive)
         return;
     const double radius = kHintRadius * std::min(1.0, distanceOutside / kHintGrowDistance);
-    const Vec2 direction = towards(headingOf(-camera.target()));
+    const Vec2 direction = unitVector(headingOf(-camera.target()));
     const Vec2 middle{camera.screen().width / 2, camera.screen().height / 2};
     // The hint moves on an oval, because the score, the ranking and the buttons fill the corners.
     const Vec2 at = middle + direction * (1 / std::hypot(direction.x / (kHintPosition.x * middle.x),

@@ -126,7 +126,7 @@ bool Controls::boost() const { return Input::isKeyDown(keySpace) || finger(Use::
 
 void Controls::draw(Canvas& canvas) {
     auto picture = [&](const FrameRef& frame, Vec2 at, double size, uint8_t alpha) {
-        if (frame) canvas.picture(*frame, {at.x - size / 2, at.y - size / 2, size, size}, {255, 255, 255, alpha});
+        if (frame) canvas.drawPicture(*frame, {at.x - size / 2, at.y - size / 2, size, size}, {255, 255, 255, alpha});
     };
     const bool held = finger(Use::stick);
     const Vec2 stick = held ? stick_ : restingStick();

@@ -35,14 +35,14 @@ std::vector<FrameRef> pendantOf(const Json& id) {
     for (size_t at = 0; at < parts.size(); at = std::min(parts.find(',', at), parts.size()) + 1) {
         const std::string name =
             "fight_pendant_" + pendant["imgID"].text() + "_" + std::to_string(std::atoi(parts.c_str() + at));
-        if (Pictures::declared(name)) found.push_back(Pictures::find(name));
+        if (Pictures::isDeclared(name)) found.push_back(Pictures::find(name));
     }
     return found;
 }
 FrameRef killEffectOf(const Json& id) {
     const Json effect = tableRow("tables/deathEnergy.json", id);
     const std::string name = "effect_sign_" + firstNumberOf(effect["icon"]);
-    return effect.isObject() && Pictures::declared(name) ? Pictures::find(name) : FrameRef();
+    return effect.isObject() && Pictures::isDeclared(name) ? Pictures::find(name) : FrameRef();
 }
 }  // namespace
 
@@ -81,11 +81,12 @@ void Cosmetics::drawPendant(Canvas& canvas, const Snake& snake, double age) cons
     auto position = [&](size_t i) {
         const double distance = radius * (kPendantStart + kPartDistance * double(i));
         const Vec2 direction = snake.bodyPoint(distance) - snake.bodyPoint(distance + radius);
-        return snake.bodyPoint(distance) + towards(headingOf(direction) - kPi / 2 + sway(i)) * (radius * kBodyDistance);
+        return snake.bodyPoint(distance) +
+               unitVector(headingOf(direction) - kPi / 2 + sway(i)) * (radius * kBodyDistance);
     };
     auto size = [&](size_t i) { return radius * (i + 1 == parts.size() ? kCharmSize : kBeadSize); };
     for (size_t i = 1; i < parts.size(); ++i) {
-        const Vec2 ropeEnd = position(i) - towards(kUpright + sway(i)) * (size(i) * kRopeEnd),
+        const Vec2 ropeEnd = position(i) - unitVector(kUpright + sway(i)) * (size(i) * kRopeEnd),
                    rope = position(i - 1) - ropeEnd;
         drawRotated(canvas, rope_, ropeEnd + rope * 0.5, rope.length(), headingOf(rope));
     }
@@ -98,7 +99,7 @@ void Cosmetics::drawKillEffects(Canvas& canvas) const {
         const double alpha = std::clamp((kEffectSeconds - effect.age) / kFadeSeconds, 0.0, 1.0);
         for (const Ring& ring : kRings) {
             for (int i = 0; i < ring.petals; ++i) {
-                const Vec2 direction = towards(2 * kPi * i / ring.petals + ring.reach);
+                const Vec2 direction = unitVector(2 * kPi * i / ring.petals + ring.reach);
                 drawSprite(canvas, effect.picture, effect.at + direction * (effect.radius * ring.reach * spread),
                            effect.radius * ring.size * (0.3 + 0.7 * spread), faded({}, alpha));
             }

@@ -75,7 +75,7 @@ void Effects::showWorldEvents() {
     pulses_.resize(world.snakes().size());
     for (const Bite& bite : world.bites) onBite(bite);
     for (const Death& death : world.deaths) onDeath(death);
-    for (const int snake : world.spared) onSpared(world.snakes()[size_t(snake)]);
+    for (const int snake : world.sparedSnakes) onSpared(world.snakes()[size_t(snake)]);
     for (const Snake& snake : world.snakes()) {
         if (snake.alive && snake.boosting && (snake.head - match_.player().head).length() < kFoamDistance)
             addFoam(snake);
@@ -105,14 +105,14 @@ void Effects::addFoam(const Snake& snake) {
     const double side = chance_.happens(0.5) ? 1 : -1,
                  behind = chance_.unit() * std::min(kFoamBodyLength, snake.bodyLength());
     const Vec2 at = snake.bodyPoint(behind), direction = snake.bodyPoint(std::max(0.0, behind - 8)) - at;
-    const Vec2 outwards = towards(headingOf(direction) + side * kPi / 2);
+    const Vec2 outwards = unitVector(headingOf(direction) + side * kPi / 2);
     sparks_.push_back({Spark::Kind::foam, at + outwards * (snake.radius() * chance_.between(1, 1.5)), outwards * 70,
                        kFoam, chance_.between(4, 13), -4, chance_.between(0.5, 1)});
 }
 
 void Effects::addBurst(Vec2 at, Color color, int count, double speed, double size, Spark::Kind kind, int foodVariant) {
     for (int i = 0; i < count && sparks_.size() < kMaxSparks; ++i) {
-        const Vec2 speedVector = towards(chance_.between(-kPi, kPi)) * (speed * chance_.between(0.4, 1));
+        const Vec2 speedVector = unitVector(chance_.between(-kPi, kPi)) * (speed * chance_.between(0.4, 1));
         sparks_.push_back({kind, at, speedVector, color, size * chance_.between(0.6, 1.2), -size,
                            chance_.between(0.3, 0.6), 0, foodVariant});
     }
@@ -123,10 +123,10 @@ void Effects::onBite(const Bite& bite) {
     const Snake& player = match_.player();
     if (bite.snake != player.id) return;
     const Color color = Art::foodColor(art_.foodVariant(bite.food));
-    sparks_.push_back({Spark::Kind::ring, player.head, towards(player.heading) * player.speed, color,
+    sparks_.push_back({Spark::Kind::ring, player.head, unitVector(player.heading) * player.speed, color,
                        player.radius() * 2.6, 260, 0.22});
-    addBurst(player.head + towards(player.heading) * player.radius(), color, bite.food.fromDeadSnake ? 5 : 3, 240, 15,
-             Spark::Kind::crumb);
+    addBurst(player.head + unitVector(player.heading) * player.radius(), color, bite.food.fromDeadSnake ? 5 : 3, 240,
+             15, Spark::Kind::crumb);
     if (bulges_.empty() || bulges_.back() > kBulgeWidth * 1.6) bulges_.push_back(0);
     playBiteSound(bite);
 }

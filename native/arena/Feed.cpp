@@ -153,7 +153,7 @@ void Feed::lookAhead(World& shown) const {
     own.deathless = true;  // slides along the border instead of crossing it
     for (const Steering& steering : upcomingSteering_) {
         if (steeredByPlayer_ && steering.heading >= 0)
-            own.targetHeading = wrapped(steering.heading * (2 * kPi / Order::kStepsPerTurn));
+            own.targetHeading = wrapAngle(steering.heading * (2 * kPi / Order::kStepsPerTurn));
         if (steeredByPlayer_) own.wantsBoost = steering.boost;
         shown.tickWithoutDeaths();
     }

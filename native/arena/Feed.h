@@ -32,9 +32,9 @@ public:
 
     int pendingTicks() const { return int(serverTick_ - now()); }  // received, and not played yet
     bool playTick();                                               // plays one of them; false if there is none
-    bool finished() const { return finished_ && pendingTicks() == 0; }
+    bool isFinished() const { return finished_ && pendingTicks() == 0; }
     // False while the computer steers the snake, until the player does.
-    bool steeredByPlayer() const { return steeredByPlayer_; }
+    bool isSteeredByPlayer() const { return steeredByPlayer_; }
     // Ticks of the game since the last message from the server. The first function returns 0 until the match runs.
     int silentMatchTicks() const { return serverTick_ > 0 ? silentTicks() : 0; }
     int silentTicks() const { return refused_ ? 0 : silentTicks_; }

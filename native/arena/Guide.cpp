@@ -72,7 +72,7 @@ void Guide::tick() {
 
 bool Guide::taskFulfilled() {
     const Snake& player = match_.player();
-    const double turned = std::abs(wrapped(player.heading - lastHeading_));
+    const double turned = std::abs(wrapAngle(player.heading - lastHeading_));
     lastHeading_ = player.heading;
     switch (step_) {
         case direction:
@@ -101,7 +101,7 @@ Snake* Guide::actor() const {
 void Guide::sendActor(double length, double distance) {
     const Snake& player = match_.player();
     if (!player.alive) return;
-    const Vec2 side = towards(player.heading + kPi / 2) * distance;
+    const Vec2 side = unitVector(player.heading + kPi / 2) * distance;
     const Vec2 from =
         (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
     Snake& snake = match_.localField_->crowd().addSnake(Temper::greedy, length, from, headingOf(player.head - from));
@@ -128,7 +128,7 @@ void Guide::encircle(Snake& hunter) {
     const Vec2 away = hunter.head - player.head;
     const double ring = std::max(kTightestRing, kWidestRing - kTightening * ticks_ / kTicksPerSecond);
     const double inwards = std::clamp((away.length() - ring) / ring, -1.0, 1.0) * kPi / 2;
-    hunter.targetHeading = wrapped(headingOf(away) + kPi / 2 + inwards);
+    hunter.targetHeading = wrapAngle(headingOf(away) + kPi / 2 + inwards);
     hunter.wantsBoost = true;
     if (ticks_ > kMaxEncircledTicks) match_.localField_->world().kill(match_.ownSnake(), hunter.id);
 }

@@ -102,7 +102,7 @@ std::string sparedText(const Match& match) {
 
 std::string deathText(const Match& match, const Death& death) {
     const auto burnt = [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; };
-    if (std::ranges::any_of(match.world().landed, burnt)) return texts::kBurnt;
+    if (std::ranges::any_of(match.world().landedStrikes, burnt)) return texts::kBurnt;
     if (death.at.length() < match.world().hole.radius) return texts::kSwallowed;
     return death.killer == kNobody ? texts::kHitBorder : texts::kHit + match.nameOf(death.killer);
 }
@@ -125,7 +125,7 @@ std::string endText(const Match& match) {
     if (mode.score == Score::kills) return std::to_string(match.field().killsToWin()) + texts::kDone;
     if (mode.isPipe) return texts::kArrived;
     if (mode.score == Score::percent) return texts::kFilled;
-    if (!match.field().won()) return texts::kTimeIsUp;
+    if (!match.field().isWon()) return texts::kTimeIsUp;
     return match.isBehind() ? texts::kTheyCrossed : texts::kCrossed;
 }
 
@@ -409,7 +409,7 @@ void Hud::showNews() {
     const bool busy = offered || isCountingDown();
     const Snake& player = match_.player();
     if (!busy) {
-        const bool isSpared = std::ranges::count(match_.world().spared, player.id) > 0;
+        const bool isSpared = std::ranges::count(match_.world().sparedSnakes, player.id) > 0;
         for (const std::string& words : match_.news) say(words, {}, kNewsSeconds);
         if (isSpared) say(sparedText(match_));
         if (isSpared || !match_.news.empty()) newsTicks_ = kNewsTicks;
@@ -428,7 +428,7 @@ void Hud::showNews() {
 }
 
 void Hud::showEnd() {
-    const bool won = match_.field().won() || match_.mode().score == Score::percent, behind = match_.isBehind();
+    const bool won = match_.field().isWon() || match_.mode().score == Score::percent, behind = match_.isBehind();
     sayLarge(endText(match_), behind ? kBad : kGood, kEndTextSeconds);
     Sound::playEffect(won && !behind ? "sound/fight/decided.mp3" : "sound/fight/over.mp3");
 }

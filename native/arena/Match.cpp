@@ -43,28 +43,28 @@ struct WorldEvents {
     void addFrom(const World& world) {
         bites.insert(bites.end(), world.bites.begin(), world.bites.end());
         deaths.insert(deaths.end(), world.deaths.begin(), world.deaths.end());
-        spared.insert(spared.end(), world.spared.begin(), world.spared.end());
+        spared.insert(spared.end(), world.sparedSnakes.begin(), world.sparedSnakes.end());
     }
     void moveTo(World& world) {
         world.bites = std::move(bites);
         world.deaths = std::move(deaths);
-        world.spared = std::move(spared);
+        world.sparedSnakes = std::move(spared);
     }
 };
 }  // namespace
 
-Match::Match(const Mode& mode, const Json& start, const Roster& roster, Game game, uint64_t seed)
+Match::Match(const Mode& mode, const Json& start, const Roster& roster, GameCallbacks game, uint64_t seed)
     : Match(mode, start, std::move(game),
             std::make_unique<Field>(mode, start, roster, std::vector{Player(start)}, seed), nullptr, Clock::seconds()) {
 }
 
-Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t startDate)
+Match::Match(const Mode& mode, const Json& start, GameCallbacks game, std::unique_ptr<Feed> feed, int64_t startDate)
     : Match(mode, start, std::move(game), nullptr, std::move(feed), startDate) {
     feed_->lookAhead(shownWorld_.emplace(field().world()));
     feed_->join();
 }
 
-Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> localField,
+Match::Match(const Mode& mode, const Json& start, GameCallbacks game, std::unique_ptr<Field> localField,
              std::unique_ptr<Feed> feed, int64_t startDate)
     : mode_(mode),
       startParams_(start),
@@ -123,7 +123,7 @@ void Match::tick() {
 // Collects the texts and the player's kills from the last tick of the field.
 void Match::handleFieldEvents() {
     for (const Field::News& message : field().news) {
-        if (message.snake == kNobody || message.snake == player_) news.push_back(message.words);
+        if (message.snake == kNobody || message.snake == player_) news.push_back(message.text);
     }
     if (streak_ > 0 && --streakTicks_ == 0) endStreak();
     for (const Death& death : field().world().deaths) {
@@ -137,7 +137,7 @@ void Match::followServer() {
     if (phase_ == Phase::finished) return;
     const bool isFarBehind = feed_->pendingTicks() > kMaxShownLag;
     WorldEvents events;
-    for (int ticks = 0; ticks < kMaxTicksPerFrame && !field().decided() && feed_->playTick(); ++ticks) {
+    for (int ticks = 0; ticks < kMaxTicksPerFrame && !field().isDecided() && feed_->playTick(); ++ticks) {
         for (const Death& death : field().world().deaths) {
             if (death.snake == player_) lastDeath_ = death;
         }
@@ -146,9 +146,9 @@ void Match::followServer() {
         events.addFrom(field().world());
     }
     reportConnection();
-    if (field().decided() || feed_->finished()) {
+    if (field().isDecided() || feed_->isFinished()) {
         *shownWorld_ = field().world();
-        report(field().decided() && !isFarBehind);
+        report(field().isDecided() && !isFarBehind);
         events.moveTo(*shownWorld_);
         return;
     }
@@ -214,7 +214,7 @@ void Match::onRejoinRefused() {
     if (feed_) feed_->onRejoinRefused();
 }
 
-bool Match::decided() const { return !guide_ && field().decided(); }
+bool Match::decided() const { return !guide_ && field().isDecided(); }
 
 // --- Kills and deaths
 
@@ -280,7 +280,7 @@ void Match::endDressContest() {
 void Match::reload() {
     endDressContest();
     if (localField_ && phase_ == Phase::playing && player().alive)
-        ownSnake().safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
+        ownSnake().safeTicks = int(kSafeSecondsAfterRevival * kTicksPerSecond);
 }
 
 void Match::setBonus(const Json& revival) {
@@ -363,7 +363,7 @@ void Match::playEnding() {
     if (++endingTicks_ == kEndingTicks) return sendResults();
     shownWorld_->bites.clear();
     shownWorld_->deaths.clear();
-    shownWorld_->spared.clear();
+    shownWorld_->sparedSnakes.clear();
     shownWorld_->tickWithoutDeaths();
 }
 

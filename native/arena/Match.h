@@ -14,7 +14,7 @@ namespace arena {
 class Guide;
 
 // How a match reaches the game around it.
-struct Game {
+struct GameCallbacks {
     std::function<void(int key, Json value)> notify;
     std::function<int64_t(int key)> askNumber;
     std::function<std::string(int key, const std::string& value)> askText;
@@ -54,13 +54,14 @@ public:
         finished,
     };
 
-    Match(const Mode& mode, const Json& start, const Roster& roster, Game game, uint64_t seed);
-    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t startDate);  // of a room
+    Match(const Mode& mode, const Json& start, const Roster& roster, GameCallbacks game, uint64_t seed);
+    Match(const Mode& mode, const Json& start, GameCallbacks game, std::unique_ptr<Feed> feed,
+          int64_t startDate);  // of a room
     ~Match();
 
     void tick();
     void steer(std::optional<double> heading, bool boost);  // without a heading, the snake keeps its last one
-    bool isSteeredByComputer() const { return feed_ && !feed_->steeredByPlayer(); }  // until the player steers
+    bool isSteeredByComputer() const { return feed_ && !feed_->isSteeredByPlayer(); }  // until the player steers
 
     // --- Called for messages of the match's server, in a room
     void receiveTicks(const Json& ticks);
@@ -139,8 +140,8 @@ public:
 private:
     friend class Guide;
     bool isBlockedByDialog() const;
-    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> localField, std::unique_ptr<Feed> feed,
-          int64_t startDate);
+    Match(const Mode& mode, const Json& start, GameCallbacks game, std::unique_ptr<Field> localField,
+          std::unique_ptr<Feed> feed, int64_t startDate);
     const Player& self() const { return feed_ ? feed_->self() : localField_->players().front(); }
     Snake& ownSnake() { return localField_->snakeOf(self()); }
     void followServer();
@@ -161,7 +162,7 @@ private:
     bool skipEnding();  // false if the match isn't in its ending
     bool decided() const;
     // In a room, only players who have steered long enough earn a reward. The server uses the same rule.
-    bool earnsReward() const { return localField_ || !field().decided() || field().hasPlayedEnough(self()); }
+    bool earnsReward() const { return localField_ || !field().isDecided() || field().hasPlayedEnough(self()); }
     void addStars(Json& own, int place) const;
 
     int64_t bestLength() const;
@@ -174,7 +175,7 @@ private:
 
     const Mode& mode_;
     Json startParams_;
-    Game game_;
+    GameCallbacks game_;
     const std::unique_ptr<Field> localField_;  // null in a room that the server leads
     const std::unique_ptr<Feed> feed_;         // null if the player is alone
     std::optional<World> shownWorld_;          // if something else than the field's world is drawn

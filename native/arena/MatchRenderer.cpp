@@ -52,7 +52,7 @@ MatchRenderer::MatchRenderer(Match& match, Art& art, Effects& effects, Size scre
       art_(art),
       effects_(effects),
       camera_(match, screen),
-      scenery_(match.mode().place),
+      scenery_(match.mode().scenery),
       challengeRenderer_(match, art),
       cosmetics_(match) {}
 
@@ -195,11 +195,11 @@ void MatchRenderer::drawHead(Canvas& canvas, const Snake& snake, Color color) {
     if (&snake != &match_.player()) return;
     const int helmets = match_.helmets();
     for (int i = 0; i < helmets; ++i) {
-        const Vec2 up = towards(facing(snake)) * (-size * (kHelmetUp + kHelmetDistance * i));
+        const Vec2 up = unitVector(facing(snake)) * (-size * (kHelmetUp + kHelmetDistance * i));
         drawRotated(canvas, art_.helmet, snake.head + up, size * kHelmetWidth, facing(snake) - kUpright, color);
     }
     const double arrowDistance = snake.radius() * (kArrowDistance + kHeadSize * kHelmetDistance * helmets);
-    drawRotated(canvas, art_.arrow, snake.head + towards(snake.heading) * arrowDistance, kArrowSize / camera_.zoom(),
+    drawRotated(canvas, art_.arrow, snake.head + unitVector(snake.heading) * arrowDistance, kArrowSize / camera_.zoom(),
                 snake.heading, color);
 }
 
@@ -216,7 +216,7 @@ void MatchRenderer::drawStatusIcons(Canvas& canvas, const Snake& snake, bool lea
         drawSprite(canvas, art_.alert, above + Vec2{0, 14 + kNameHeight / camera_.zoom()}, 30 + 3 * beat);
     } else if (leads && helmets > 0) {
         const double crownHeight = radius * kHeadSize * (kCrownUp + kHelmetDistance * helmets) + 2 * beat;
-        drawSprite(canvas, art_.crown, snake.head - towards(facing(snake)) * crownHeight, radius * 1.9);
+        drawSprite(canvas, art_.crown, snake.head - unitVector(facing(snake)) * crownHeight, radius * 1.9);
     } else if (leads) {
         drawSprite(canvas, art_.crown, above, radius * 1.9);
     }

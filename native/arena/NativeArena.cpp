@@ -31,10 +31,11 @@ void NativeArena::enterFight(Json start) {
     if (isAlive(view_)) view_->remove();
     auto view = make<ArenaView>();
     view_ = view;
-    const arena::Game game{.notify = [this, weakView = Weak<ArenaView>(view)](
-                                         int key, const Json& value) { notify(weakView, key, value); },
-                           .askNumber = [this](int key) { return host_.askNumber(key); },
-                           .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
+    const arena::GameCallbacks game{
+        .notify = [this, weakView = Weak<ArenaView>(view)](int key,
+                                                           const Json& value) { notify(weakView, key, value); },
+        .askNumber = [this](int key) { return host_.askNumber(key); },
+        .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
     // A room belongs to the match that it was created for. If the server leads no match in it, the match runs here, and
     // the computer steers all other snakes.
     const Json room = mode->isRoomMode && room_["roomId"].text() == start["roomId"].text() ? room_ : Json();
@@ -51,7 +52,7 @@ void NativeArena::enterFight(Json start) {
 }
 
 void NativeArena::notify(const Weak<ArenaView>& view, int key, const Json& value) {
-    if (key == arena::VibratorOneShot && !host_.vibrationOn()) return;
+    if (key == arena::VibratorOneShot && !host_.isVibrationOn()) return;
     host_.notify(key, value.isText() ? value.text() : value.dump(), [view] { return isAlive(view); });
 }
 

@@ -52,7 +52,7 @@ Json Match::revivalOffer(const Death& death) const {
         case domination:
             return {{"reviveCount", revivalsLeft_}, {"area", scoreOf(player())}};
         case survival:
-            return {{"score", bestLength()}, {"hitTime", int(kSafeAfterRevival)}, {"kept", keptPercent()}};
+            return {{"score", bestLength()}, {"hitTime", int(kSafeSecondsAfterRevival)}, {"kept", keptPercent()}};
         case team:
             return {{"isOwn", isOwn},
                     {"killName", isOwn ? texts::kHitBorder : nameOf(death.killer)},
@@ -91,14 +91,14 @@ Json Match::result() const {
                     {"gameTime", time},
                     {"haveDoneLuping", filmed_}};
         case domination:
-            return {{"success", field().won() || isEnding()},
+            return {{"success", field().isWon() || isEnding()},
                     {"area", scoreOf(player())},
                     {"len", length},
                     {"kill", kills},
                     {"gameTime", time}};
         case melee: {
             const Snake& first = *ranking().front();
-            return {{"success", field().won()},
+            return {{"success", field().isWon()},
                     {"difficulty", startParams_["difficulty"]},
                     {"kill", kills},
                     {"roomId", startParams_["roomId"]},

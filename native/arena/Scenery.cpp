@@ -69,7 +69,7 @@ void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, do
     if (singleGround_) drawSprite(canvas, ground_, {}, 2 * radius);
     else drawGround(canvas, camera, ground_, kSeam, {}, {});
     canvas.setAdditive(true);
-    drawGround(canvas, camera, glints_, 0, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
+    drawGround(canvas, camera, glints_, 0, unitVector(age * kGlintsTurn) * kGlintsDrift, kGlints);
     canvas.setAdditive(false);
     drawLight(canvas, age);
     auto drawDecorationsOf = [&](bool outsideBorder) {
@@ -84,7 +84,7 @@ void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, do
 }
 
 void Scenery::drawDarkCorners(Canvas& canvas, const Camera& camera) const {
-    if (dusk_) canvas.picture(*dusk_, {0, 0, camera.screen().width, camera.screen().height});
+    if (dusk_) canvas.drawPicture(*dusk_, {0, 0, camera.screen().width, camera.screen().height});
 }
 
 // Opaque tiles overlap by `seam` points, so that no gap shows. Additive ones must not, as their light would add up.
@@ -100,7 +100,8 @@ void Scenery::drawGround(Canvas& canvas, const Camera& camera, const FrameRef& t
                upperRight = camera.toWorld({camera.screen().width, camera.screen().height}) - shift;
     for (double y = std::floor(lowerLeft.y / height) * height; y < upperRight.y; y += height) {
         for (double x = std::floor(lowerLeft.x / width) * width; x < upperRight.x; x += width) {
-            canvas.picture(part, {x + shift.x - seam, y + shift.y - seam, width + 2 * seam, height + 2 * seam}, color);
+            canvas.drawPicture(part, {x + shift.x - seam, y + shift.y - seam, width + 2 * seam, height + 2 * seam},
+                               color);
         }
     }
 }
@@ -121,7 +122,7 @@ void Scenery::drawLight(Canvas& canvas, double age) const {
         corners.push_back({left, {area.x, area.y + share * area.height}, {}});
         corners.push_back({left + Vec2{lightWidth_, 0}, {area.x + area.width, area.y + share * area.height}, {}});
     }
-    canvas.triangles(light_->texture.get(), corners, indices);
+    canvas.drawTriangles(light_->texture.get(), corners, indices);
 }
 
 void Scenery::drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& decoration, int kind, Vec2 head,
@@ -145,7 +146,7 @@ void Scenery::drawDecorations(Canvas& canvas, const Camera& camera, const Decora
             if (decoration.swimSpeed > 0) {
                 const double circleRadius = decoration.spacing * (0.2 + 0.2 * random(5));
                 facing += age * decoration.swimSpeed / circleRadius;
-                at += towards(facing - kPi / 2) * circleRadius;
+                at += unitVector(facing - kPi / 2) * circleRadius;
                 facing += kWag * std::sin(age * kWagSpeed + 9 * random(6));
             }
             const Vec2 away = at - head;
@@ -176,10 +177,10 @@ void Scenery::drawBorder(Canvas& canvas, const Camera& camera, double radius, do
             const double angle = facing + half * (2.0 * part / parts - 1);
             const int at = int(corners.size());
             if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
-            corners.push_back({towards(angle) * innerRadius, {}, innerColor});
-            corners.push_back({towards(angle) * outerRadius, {}, outerColor});
+            corners.push_back({unitVector(angle) * innerRadius, {}, innerColor});
+            corners.push_back({unitVector(angle) * outerRadius, {}, outerColor});
         }
-        canvas.triangles(nullptr, corners, indices);
+        canvas.drawTriangles(nullptr, corners, indices);
     };
     const Color glow = faded(rim_, 0.5 + 0.12 * std::sin(age * 2.4));
     const double halfLine = kRimWidth / 2, softEdge = 1 / camera.zoom();

@@ -175,15 +175,15 @@ void CentreEvent::link(Handlers& on, const std::string& name, std::function<Json
             [this, answer = std::move(answer)](Call& call) { return isRunning(call) ? answer(call) : endedReply(); });
 }
 Json CentreEvent::endedReply() { return refused(ReplyCode::eventOver, kEventEndedText); }
-void CentreEvent::sell(Product product) const {
+void CentreEvent::addProduct(Product product) const {
     product.refusalReason = [this, ownReason = std::move(product.refusalReason)](Call& call) -> std::string {
         if (!isRunning(call)) return kEventEndedText;
         return ownReason ? ownReason(call) : "";
     };
-    ::sell(std::move(product));
+    ::addProduct(std::move(product));
 }
 
-void snapshotSpending(Call& call) {
+void beginSpendingDay(Call& call) {
     const int64_t spent = call.account["spentDiamonds"].integer();
     Json& days = call.account.ensure("spentBefore");
     if (const std::string today = std::to_string(gameDay(call.server.now())); !days.has(today)) days.set(today, spent);
@@ -191,7 +191,7 @@ void snapshotSpending(Call& call) {
 }
 
 Spending spendingBetween(Call& call, int64_t from, int64_t to) {
-    snapshotSpending(call);
+    beginSpendingDay(call);
     const int64_t first = gameDay(from), end = gameDay(to);
     Spending spending;
     for (const auto& [day, paid] : call.account["recharge"]["days"].members()) {

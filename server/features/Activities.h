@@ -47,7 +47,7 @@ public:
     // Registers a link of the event. Outside of a round, the link answers `endedReply()`.
     void link(Handlers& on, const std::string& name, std::function<Json(Call&)> answer) const;
     static Json endedReply();
-    void sell(Product product) const;  // sells a product for money while the event runs
+    void addProduct(Product product) const;  // sells a product for money while the event runs
     const CentreEventPara& para() const { return para_; }
 
 private:
@@ -67,5 +67,5 @@ struct Spending {
 };
 // Stores the total of spent diamonds at the day's first call. Call this before charging diamonds in a match: the match
 // may have begun yesterday, so that no other call has stored the total today.
-void snapshotSpending(Call& call);
+void beginSpendingDay(Call& call);
 Spending spendingBetween(Call& call, int64_t from, int64_t to);  // in milliseconds, from one midnight to another

@@ -45,20 +45,21 @@ std::vector<Prop> rewardIn(std::string_view text) {
     return items;
 }
 
-void sellPacks(const CentreEvent& event, const Json& packs, int firstProduct, void (*onSold)(Call&, const std::string&),
-               std::string (*refusalReason)(Call&, const std::string&)) {
+void addPacks(const CentreEvent& event, const Json& packs, int firstProduct, void (*onSold)(Call&, const std::string&),
+              std::string (*refusalReason)(Call&, const std::string&)) {
     for (const Json& pack : packs) {
         const std::string product = std::to_string(firstProduct);
-        event.sell({.id = firstProduct++,
-                    .name = pack["name"].text(),
-                    .price = int(pack["price"].integer()),
-                    .give =
-                        [goods = goodsIn(pack["goods"].text()), onSold, product](Call& call) {
-                            if (onSold) onSold(call, product);
-                            reward(call.account, call.server.now(), goods);
-                        },
-                    .refusalReason = [refusalReason, product](
-                                         Call& call) { return refusalReason ? refusalReason(call, product) : ""; }});
+        event.addProduct(
+            {.id = firstProduct++,
+             .name = pack["name"].text(),
+             .price = int(pack["price"].integer()),
+             .give =
+                 [goods = goodsIn(pack["goods"].text()), onSold, product](Call& call) {
+                     if (onSold) onSold(call, product);
+                     reward(call.account, call.server.now(), goods);
+                 },
+             .refusalReason = [refusalReason,
+                               product](Call& call) { return refusalReason ? refusalReason(call, product) : ""; }});
     }
 }
 

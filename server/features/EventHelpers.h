@@ -11,12 +11,12 @@
 // Returns how much a counter of the account has grown since an event began for the player. `counter`: the path of a
 // number that only grows, such as "endless.played". `startValues`: a record that keeps the counter's value from the
 // first call on. `initial`: the result of the first call.
-inline int64_t doneSince(const Json& account, Json& startValues, const std::string& counter, int64_t initial = 0) {
+inline int64_t countSince(const Json& account, Json& startValues, const std::string& counter, int64_t initial = 0) {
     const int64_t now = account.at(counter).integer();
     if (!startValues.has(counter)) startValues.set(counter, now - initial);
     return now - startValues[counter].integer();
 }
-// Returns `initial` for `doneSince`: when a counter of days starts, today is already counted.
+// Returns `initial` for `countSince`: when a counter of days starts, today is already counted.
 inline int64_t initialCount(const std::string& counter) { return counter == "history.days" ? 1 : 0; }
 
 // Returns `record.today`, which becomes empty when a new day begins.
@@ -49,9 +49,9 @@ std::string itemName(int64_t item);  // without the item's kind, which follows i
 // first pack becomes the product with the number `firstProduct`, the others follow. `onSold` is called before the
 // player gets a pack. `refusalReason` returns why a player may not buy it, or "". Both get the product's number as
 // text.
-void sellPacks(const CentreEvent& event, const Json& packs, int firstProduct,
-               void (*onSold)(Call& call, const std::string& product) = nullptr,
-               std::string (*refusalReason)(Call& call, const std::string& product) = nullptr);
+void addPacks(const CentreEvent& event, const Json& packs, int firstProduct,
+              void (*onSold)(Call& call, const std::string& product) = nullptr,
+              std::string (*refusalReason)(Call& call, const std::string& product) = nullptr);
 Json packRows(const Json& packs, int firstProduct);  // as the game lists them: {id, index, name, price, prop}
 
 // Returns true if a text that a player typed fits in one line: it has at most `maxBytes` bytes and no control

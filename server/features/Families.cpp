@@ -176,7 +176,7 @@ Json newFamily(const std::string& name, const std::string& notice, const Json& s
             {"requests", Json::list()}};
 }
 
-std::function<void(Call&)> answering(Json (*reply)(Call&)) {
+std::function<void(Call&)> replyWith(Json (*reply)(Call&)) {
     return [reply](Call& call) {
         closeEndedPeriods(call);  // not undone by a refusal
         Undo undo(call.account);

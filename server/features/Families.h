@@ -52,7 +52,7 @@ FamilyBonus totemBonus(LocalServer& server, const std::string& id);
 // doesn't exist if the place is behind all of them.
 const Json& ladderStep(const Json& ladder, int64_t place);
 
-// Thrown by the `reply` of a message (`answering`). The player sees `why`.
+// Thrown by the `reply` of a message (`replyWith`). The player sees `why`.
 struct Refusal {
     std::string why;
     int code = 1240;
@@ -60,7 +60,7 @@ struct Refusal {
 inline constexpr int kSilentRefusal = 1249;  // not shown by the game
 // Returns a handler that answers a message with `reply`. A Refusal restores the caller's account and sends an error.
 // It doesn't restore families and other accounts, so `reply` must throw it before it changes them.
-std::function<void(Call&)> answering(Json (*reply)(Call&));
+std::function<void(Call&)> replyWith(Json (*reply)(Call&));
 
 Json& writableFamily(LocalServer& server, const std::string& id);
 const Json& readFamily(LocalServer& server, const std::string& id);

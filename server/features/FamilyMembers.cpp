@@ -159,7 +159,7 @@ void leaveFamily(Call& call, const std::string& accid, bool wasDismissed) {
     }
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
     if (wasDismissed && !Resident::byId(accid) && !call.server.isOnline(accid)) {
-        Call dismissedCall = callOf(call.server, accid);
+        Call dismissedCall = callOnBehalfOf(call.server, accid);
         sendMail(dismissedCall, "家族来信", "你已经离开了“" + family["name"].text() + "”，去看看别的家族吧！", {});
     }
     if (family["members"].empty()) writableFamily(call.server, id) = {{"gone", true}};

@@ -41,7 +41,7 @@ void countPaidMatch(Call& call) {
     call.account.ensure("history").addTo("paid", 1);
 }
 
-int64_t matchesOf(const Json& account) { return account["history"]["matches"].integer(); }
+int64_t matchCountOf(const Json& account) { return account["history"]["matches"].integer(); }
 int64_t loginDaysOf(const Json& account) { return account["history"]["days"].integer(); }
 bool isFirstDay(const Json& account) { return !account["veteran"].flag() && loginDaysOf(account) < 2; }
 bool isFirstWeek(const Json& account) { return !account["veteran"].flag() && loginDaysOf(account) < 8; }

@@ -14,7 +14,7 @@ void countLogin(Call& call);
 bool hasPaidMatchLeft(Call& call);
 void countPaidMatch(Call& call);
 int64_t paidMatchesToday(Call& call);
-int64_t matchesOf(const Json& account);
+int64_t matchCountOf(const Json& account);
 int64_t loginDaysOf(const Json& account);
 // Returns true on a new player's first day of login. Their hall opens step by step.
 bool isFirstDay(const Json& account);

@@ -183,7 +183,7 @@ Unclaimed unclaimedToday(Call& call, DayTotal total) {
         });
     };
     if (hasReward("plain")) return Unclaimed::atOnce;
-    return hasReward("forAd") ? Unclaimed::forAdvert : Unclaimed::nothing;
+    return hasReward("forAd") ? Unclaimed::forAd : Unclaimed::nothing;
 }
 
 Json lengthEvent(Call& call) {

@@ -5,7 +5,7 @@
 
 enum class DayTotal { endlessLength, survivalScore };
 void addToDayTotal(Call& call, DayTotal kind, int64_t amount);
-enum class Unclaimed { nothing, forAdvert, atOnce };
+enum class Unclaimed { nothing, forAd, atOnce };
 Unclaimed unclaimedToday(Call& call, DayTotal kind);  // the best reward that can be claimed today
 
 Json lengthEvent(Call& call);  // as the event's screen expects it

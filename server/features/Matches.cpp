@@ -200,7 +200,7 @@ void Matches::run(Match& match, int64_t to) {
         });
         match.field->tick();
         ++ticksThisTurn_;
-        match.finished = match.endedByScript || match.field->decided();
+        match.finished = match.endedByScript || match.field->isDecided();
         if (world.ticks() % arena::kTicksPerSecond == 0)
             match.checksum =
                 ",\"check\":[" + std::to_string(world.ticks()) + "," + std::to_string(match.field->hash()) + "]";
@@ -240,7 +240,7 @@ void Matches::cancel(int64_t id) {
         if (seat.connection)
             server_.sendToConnection(seat.connection, Messages::CrossLogin,
                                      Json{{"roomId", id}, {"state", kRoomGone}}.dump());
-        server_.schedule(seat.accid, kMatchOver, {{"roomId", id}, {"status", "2"}});
+        server_.schedule(seat.accid, kSettleMatchLink, {{"roomId", id}, {"status", "2"}});
     }
 }
 
@@ -270,7 +270,7 @@ void Matches::settle(int64_t id, Match& match) {
         if (match.seats[i].hasLeft) continue;
         const arena::Player& player = match.field->players()[i];
         const bool played = match.endedByScript || match.field->hasPlayedEnough(player);
-        server_.schedule(match.seats[i].accid, kMatchOver,
+        server_.schedule(match.seats[i].accid, kSettleMatchLink,
                          match.field->logRecord(player, played ? "1" : "2")
                              .set("roomId", match.room["id"])
                              .set("beginTime", match.startDate));

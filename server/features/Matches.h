@@ -10,7 +10,7 @@
 
 // The scheduled link that settles a match for one player (Rooms.cpp). Its parameters are the player's result
 // (Field::logRecord) and `roomId`.
-inline constexpr const char* kMatchOver = "match.over";
+inline constexpr const char* kSettleMatchLink = "match.over";
 
 class Matches {
 public:

@@ -17,7 +17,7 @@ void closeSharedPeriods(LocalServer& server) {
     }
 }
 
-void keepResult(LocalServer& server, const std::string& recordName, int64_t number, Json result) {
+void storeResult(LocalServer& server, const std::string& recordName, int64_t number, Json result) {
     constexpr size_t kMaxResults = 26;
     Json& results = server.shared(recordName);
     results.set(std::to_string(number), std::move(result));

@@ -24,7 +24,7 @@
 void closeSharedPeriods(LocalServer& server);
 // Stores how a shared period ended, by its number in the shared record `recordName`. Players are paid by it when they
 // return.
-void keepResult(LocalServer& server, const std::string& recordName, int64_t number, Json result);
+void storeResult(LocalServer& server, const std::string& recordName, int64_t number, Json result);
 // Call this before the player's mail is read, and before a new day counts (countLogin).
 void closeEndedPeriods(Call& call);
 

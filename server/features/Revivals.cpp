@@ -82,7 +82,7 @@ Json payRevival(Call& call, const char* mode, int maxRevivals) {
     const int64_t cardCount = means == automatic ? 1 : cardPriceOf(match);
     const bool paidInCards = means != diamonds && payInCards(call, cardCount);
     if (!paidInCards && means == cards) return refused(kNoneLeft, "复活卡不足");
-    snapshotSpending(call);
+    beginSpendingDay(call);
     if (!paidInCards)
         if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
             return refused(ReplyCode::moneyMissing, reason);

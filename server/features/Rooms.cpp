@@ -119,7 +119,7 @@ MatchCandidates findCandidates(Call& call, const RoomMode& mode) {
 
 Json seatOf(Call& call, const RoomMode& mode, const std::string& accid, int team, int index) {
     const Json& account = call.server.readAccount(accid);
-    const Json card = cardOf(call.server, accid);
+    const Json card = publicDataOf(call.server, accid);
     return {
         {"accid", accid},
         {"teamId", team},
@@ -282,7 +282,7 @@ Json matchingScreenInfo(Call& call) {
     std::rotate(players.begin(), self, self + 1);
     Json avatars = Json::list(), countBySecond = Json::object();
     for (const std::string& accid : players) {
-        const Json card = cardOf(call.server, accid);
+        const Json card = publicDataOf(call.server, accid);
         avatars.push({{"figure_url", card["figure_url"]}, {"picFrameId", card["picFrameId"]}});
     }
     for (int second = 1; second <= int(mode.latest); ++second)
@@ -325,7 +325,7 @@ Json recentPlayers(Call& call, const RoomMode& mode) {
     Json list = Json::list();
     for (const Json& met : call.account["met"][mode.name]) {
         const std::string accid = met["accid"].text();
-        Json row = cardOf(call.server, accid);
+        Json row = publicDataOf(call.server, accid);
         row.set("danId", (mode.teams > 1 ? tierOf(call.server, accid) : blackHoleTierOf(call.server, accid))["id"])
             .set("onlineStatus", onlineStatusOf(call.server, accid))
             .set("evaluate_type", met["evaluate_type"]);
@@ -410,7 +410,7 @@ Feature rooms("rooms", [](Handlers& on) {
     on.link("devour_recent_list", [](Call& call) { return recentPlayers(call, roomModeOf("devour")); });
     on.link("devour_getRoomInfo", matchingScreenInfo);
     on.link("game_log", handleGameLog);
-    on.link(kMatchOver, settle);
+    on.link(kSettleMatchLink, settle);
 });
 }  // namespace
 

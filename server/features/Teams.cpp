@@ -277,7 +277,7 @@ int pastimeOf(const Resident& resident, int64_t now) {
 Json onlineStatuses(Call& call) {
     Json list = Json::list();
     for (const std::string& accid : splitIds(call.params["userIds"])) {
-        if (!call.server.knows(accid)) continue;
+        if (!call.server.hasPlayer(accid)) continue;
         list.push({{"accid", accid}, {"status", onlineStatusOf(call.server, accid)}});
     }
     return ok({{"list", list}});

@@ -81,7 +81,7 @@ Json tierOf(int64_t stars) {
 }
 Json tierOf(LocalServer& server, const std::string& accid) {
     constexpr int kFirstStars = 1;  // also for deleted accounts
-    return tierOf(server.knows(accid) ? scoreOf(server, accid, "teamStars") : kFirstStars);
+    return tierOf(server.hasPlayer(accid) ? scoreOf(server, accid, "teamStars") : kFirstStars);
 }
 
 Json blackHoleTierOf(int64_t stars) { return tierAt(blackHoleTiers(), stars); }

@@ -134,12 +134,12 @@ Feature adFree("adFree", [](Handlers& on) {
         auto refuse = [&pack, id](Call& call) {
             return pack.isSubscription && subscribed(call, id) ? "你已经订阅啦" : "";
         };
-        sell({.id = id,
-              .name = pack.name,
-              .price = pack.price,
-              .subscriptionPrice = pack.subscriptionPrice,
-              .give = [&pack, id](Call& call) { give(call, pack, id); },
-              .refusalReason = refuse});
+        addProduct({.id = id,
+                    .name = pack.name,
+                    .price = pack.price,
+                    .subscriptionPrice = pack.subscriptionPrice,
+                    .give = [&pack, id](Call& call) { give(call, pack, id); },
+                    .refusalReason = refuse});
         ++id;
     }
     on.link("privilege_goods", packs);

@@ -22,7 +22,7 @@ Json pictureRows(const Json& album, int64_t now) {
 
 Json albumOf(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (!call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     return ok({{"list", pictureRows(account["album"], call.server.now())}, {"maxCount", kMaxPictures}});
 }
@@ -71,7 +71,7 @@ Json review(Call& call) {
 
 Json countPlay(Call& call) {
     const std::string accid = call.params["toAccid"].text();
-    if (accid == call.accid || !call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (accid == call.accid || !call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     return ok({{"total", call.server.account(accid).ensure("voice").addTo("plays", 1)["plays"]}});
 }
 

@@ -52,7 +52,7 @@ Json revive(Call& call) {
     if (!call.isUpToDate("cards", revives + 1) || !call.isUpToDate("diamonds", diamonds)) return outOfDate();
     Goods price{.diamonds = diamonds};
     if (cards > 0) price.props = {{ItemId::reviveCard, cards}};
-    snapshotSpending(call);
+    beginSpendingDay(call);
     if (std::string reason = charge(call.account, price); !reason.empty())
         return refused(ReplyCode::moneyMissing, reason);
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);

@@ -82,7 +82,7 @@ void sellGoods(const Market& market) {
     for (const Json& row : goodsOf(market.name)) {
         ++index;
         if (!row["yuan"].exists()) continue;
-        market.event.sell(
+        market.event.addProduct(
             {.id = market.firstProduct + index,
              .name = row["title"].text(),
              .price = int(row["yuan"].integer()),

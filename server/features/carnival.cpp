@@ -197,7 +197,7 @@ Json ranking(Call& call) {
     const Standings board = standings(call.server, "carnival", Period::month);
     Json players = Json::list(), rewards = Json::list();
     for (int64_t i = 0; i < std::min<int64_t>(board.size(), kListed); ++i)
-        players.push(cardOf(call.server, board[i].accid).set("score", board[i].value));
+        players.push(publicDataOf(call.server, board[i].accid).set("score", board[i].value));
     int64_t first = 1;
     for (const Json& step : Economy::at("carnival.rank")) {
         rewards.push(

@@ -29,7 +29,7 @@ constexpr int64_t kSecond = 1000, kInitialGapSeconds = 400;  // between the mess
 // Returns the sender's data as the chat shows it. The title comes from the player's own game. Only the family's channel
 // shows the position in the family.
 Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
-    const Json card = cardOf(server, accid);
+    const Json card = publicDataOf(server, accid);
     const Json& account = server.readAccount(accid);
     const std::string family = familyIdOf(account);
     const bool inFamilyChannel = !family.empty() && channel == familyChannel(family);
@@ -103,7 +103,7 @@ void storeMissedMessage(Json& account, Json message) {
 }
 
 void sendPrivateMessage(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
-    if (to == sender || !server.knows(to)) return;
+    if (to == sender || !server.hasPlayer(to)) return;
     message.set("receiveUser", cardFor(server, to, kFriendsChannel));
     if (Resident::byId(sender) && !Resident::byId(to)) noteResidentWrote(server.account(to), sender, server.now());
     server.sendMessage(Channel::chat, sender, Messages::GetChatMsg, message);
@@ -190,7 +190,7 @@ void onlineStates(Call& call) {
 // Every game on this server is new enough to chat.
 Json versions(Call& call) {
     Json list = Json::list();
-    if (const std::string id = call.params["userIds"].text(); call.server.knows(id))
+    if (const std::string id = call.params["userIds"].text(); call.server.hasPlayer(id))
         list.push({{"accid", id}, {"canChat", 1}});
     return ok({{"userList", list}});
 }

@@ -100,7 +100,7 @@ Json titles(Call& call) {
                    {"inuse", int(!partner.empty() && worn == title.id)},
                    {"surplus_time", partner.empty() ? 0 : -1},
                    {"friendUid", partner},
-                   {"friendNickName", partner.empty() ? Json("") : cardOf(call.server, partner)["nickname"]}});
+                   {"friendNickName", partner.empty() ? Json("") : publicDataOf(call.server, partner)["nickname"]}});
     }
     return ok({{"list", list}});
 }
@@ -141,5 +141,5 @@ Json titleOf(LocalServer& server, const Resident& who) {
     const std::string partner =
         who && who.pick("titled", kTitledOneIn) == 0 ? closestRelation(server, who.accid(), title.kind) : "";
     if (partner.empty()) return Json::object();
-    return {{"id", title.id}, {"friendUid", partner}, {"friendNickName", cardOf(server, partner)["nickname"]}};
+    return {{"id", title.id}, {"friendUid", partner}, {"friendNickName", publicDataOf(server, partner)["nickname"]}};
 }

@@ -166,7 +166,7 @@ int64_t placeOn(const Standings& board, const std::string& accid) {  // 0 if it 
 Json rows(Call& call, const Standings& board, const char* field) {
     Json list = Json::list();
     for (int64_t i = 0; i < std::min(kPlaces, board.size()); ++i)
-        list.push(cardOf(call.server, board[i].accid).set(field, board[i].value));
+        list.push(publicDataOf(call.server, board[i].accid).set(field, board[i].value));
     return list;
 }
 
@@ -200,7 +200,7 @@ Json stageRecord(Call& call, int64_t stage) {
                 {"reward", asText(rewardOf(stage))}};
     for (const char* field : {"mapCfg", "costPower", "unlockType", "passCondition", "length", "speed", "addSpeed"})
         record.set(field, row[field]);
-    if (board.size() > 0) record.set("first", cardOf(call.server, board[0].accid).set("score", board[0].value));
+    if (board.size() > 0) record.set("first", publicDataOf(call.server, board[0].accid).set("score", board[0].value));
     return record;
 }
 
@@ -343,7 +343,7 @@ Json revive(Call& call) {
     if (used >= maxRevivals(call)) return refused(notDue, "复活次数已用完");
     const int64_t price =
         call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
-    snapshotSpending(call);
+    beginSpendingDay(call);
     if (std::string reason = charge(call.account, {.diamonds = price}); !reason.empty())
         return refused(tooLittle, reason);
     const std::string id = newRunId(call);

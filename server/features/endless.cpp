@@ -25,7 +25,7 @@ const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"),
 Json todaysBest(Call& call) {
     const Standings board = standings(call.server, "endless", Period::day);
     if (board.size() == 0) return Json::list();
-    Json card = cardOf(call.server, board[0].accid);
+    Json card = publicDataOf(call.server, board[0].accid);
     return Json::list({card.set("len", board[0].value)});
 }
 

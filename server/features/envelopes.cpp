@@ -71,7 +71,7 @@ void refundExpired(Call& call) {
 void recordEnvelope(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
     const Json entry{{"id", envelope["id"]}, {"sender", sender}, {"time", envelope["time"]}};
-    Call senderCall = callOf(server, sender);
+    Call senderCall = callOnBehalfOf(server, sender);
     refundExpired(senderCall);
     senderCall.account.ensure(kSent).push(entry);
     if (to.empty() || Resident::byId(to)) return;
@@ -101,7 +101,7 @@ Json sharesTaken(Call& call, const Json& envelope) {
         if (shares[i]["diamonds"].integer() > shares[best]["diamonds"].integer()) best = i;
     Json list = Json::list();
     for (int i = 0; i < count; ++i) {
-        Json row = cardOf(call.server, shares[i]["accid"].text());
+        Json row = publicDataOf(call.server, shares[i]["accid"].text());
         list.push(
             row.set("addtime", shares[i]["time"]).set("diamonds", shares[i]["diamonds"]).set("isMaximal", i == best));
     }
@@ -202,7 +202,7 @@ Json states(Call& call) {
 Json contentOf(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text();
     const Json& account = server.readAccount(sender);
-    Json card = cardOf(server, sender);
+    Json card = publicDataOf(server, sender);
     card.set("chat_bubble", account["chatCard"]["talkboxId"].integer())
         .set("charm_value", account["user"]["charm_value"].integer());
     return Json::list({envelope["wish"], envelope["id"], card.dump()});
@@ -242,7 +242,7 @@ Json tiers(Call&) {
 std::string purchaseProblem(Call& call) {
     const Json& options = call.params["expandData"];
     const std::string channel = options["chatId"].text(), to = options["recAccid"].text();
-    const bool reachesSomebody = channel == kFriendsChannel ? to != call.accid && call.server.knows(to)
+    const bool reachesSomebody = channel == kFriendsChannel ? to != call.accid && call.server.hasPlayer(to)
                                                             : isOnChannel(call.server, call.accid, channel);
     // The game shows the envelope under the order's number, so that becomes its id. It must be a new one.
     const std::string id = call.params["orderId"].text();
@@ -255,24 +255,24 @@ std::string purchaseProblem(Call& call) {
 void sellEnvelopes() {
     int id = kFirstProduct;
     for (const auto& [price, diamonds] : Economy::at("envelopes.tiers").members())
-        sell({.id = id++,
-              .name = "红包",
-              .price = std::atoi(price.c_str()),
-              .give =
-                  [diamonds = diamonds.integer()](Call& call) {
-                      const Json& options = call.params["expandData"];
-                      const std::string channel = options["chatId"].text();
-                      giveEnvelope(call.server,
-                                   {.id = call.params["orderId"].text(),
-                                    .sender = call.accid,
-                                    .diamonds = diamonds,
-                                    .shares = channel == kFriendsChannel ? 1 : options["bagSplitNum"].integer(),
-                                    .wish = options["bagCustomText"].text(),
-                                    .channel = channel,
-                                    .to = channel == kFriendsChannel ? options["recAccid"].text() : "",
-                                    .bought = true});
-                  },
-              .refusalReason = purchaseProblem});
+        addProduct({.id = id++,
+                    .name = "红包",
+                    .price = std::atoi(price.c_str()),
+                    .give =
+                        [diamonds = diamonds.integer()](Call& call) {
+                            const Json& options = call.params["expandData"];
+                            const std::string channel = options["chatId"].text();
+                            giveEnvelope(call.server,
+                                         {.id = call.params["orderId"].text(),
+                                          .sender = call.accid,
+                                          .diamonds = diamonds,
+                                          .shares = channel == kFriendsChannel ? 1 : options["bagSplitNum"].integer(),
+                                          .wish = options["bagCustomText"].text(),
+                                          .channel = channel,
+                                          .to = channel == kFriendsChannel ? options["recAccid"].text() : "",
+                                          .bought = true});
+                        },
+                    .refusalReason = purchaseProblem});
 }
 
 // --- What residents send
@@ -321,7 +321,7 @@ Feature envelopes("envelopes", [](Handlers& on) {
     on.residentHabit(1500, giveToFamily);
     on.residentHabit(300, giveToFriend);
     sellEnvelopes();
-    listGoods(kShop, tiers);
+    addShopList(kShop, tiers);
     on.periodEnd(refundExpired);
     on.userInfo("redEnvelopes", [](Call&) {
         return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")},

@@ -115,7 +115,7 @@ Json taskRow(LocalServer& server, const Json& task) {
     for (const char* field : {"uniqueId", "type", "status", "current", "score", "scoreRatio", "refreshCdTime"})
         record.set(field, task[field]);
     if (const std::string accid = task["by"].text(); !accid.empty()) {
-        const Json card = cardOf(server, accid);
+        const Json card = publicDataOf(server, accid);
         record.set("acceptor", {{"accid", accid},
                                 {"portrait", card["figure_url"]},
                                 {"avatarFrame", card["picFrameId"]},
@@ -221,7 +221,7 @@ void storeWeek(LocalServer& server, int64_t last) {
         for (const FamilyScore& family : familiesInGroup(server, number, last))
             families.set(family.id, Json::list({++rank, family.score}));
     }
-    keepResult(server, kResults, weekOf(last), {{"players", playerScores}, {"families", families}});
+    storeResult(server, kResults, weekOf(last), {{"players", playerScores}, {"families", families}});
 }
 
 // Mails the rewards of the last week. A player who was dismissed and joined another family gets the better result.
@@ -580,7 +580,7 @@ Json playerBoard(Call& call) {
     const Standings players = playerStandings(call.server, call.server.now());
     for (int64_t i = 0; i < std::min(kMaxRows, players.size()); ++i) {
         const auto [id, score] = players[i];
-        const Json card = cardOf(call.server, id);
+        const Json card = publicDataOf(call.server, id);
         const int64_t finished =
             Resident::byId(id) ? 1 + score / 100 : call.server.readAccount(id)["familyEvent"]["finished"].integer();
         list.push({{"rank", list.size() + 1},
@@ -639,7 +639,7 @@ const Poster poster("family", kFamilyFunction, [](Call& call) {
 
 // The game doesn't deduct the prices of this event, so it gets the new balance.
 std::function<void(Call&)> sendingBalance(Json (*reply)(Call&)) {
-    return [answer = answering(reply)](Call& call) {
+    return [answer = replyWith(reply)](Call& call) {
         const Json before = call.account["wallet"]["diamonds"];
         answer(call);
         if (!(before == call.account["wallet"]["diamonds"])) sendDiamondBalance(call);
@@ -665,7 +665,7 @@ Feature event("familyEvent", [](Handlers& on) {
                                                        {FAMILY_ACTIVITY_PUBLIC_RANK, familyBoard},
                                                        {FAMILY_RANK_REWARD_CONF, rankRewards},
                                                        {FAMILY_TOTEM_LIST, totems}};
-    for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+    for (const auto& [message, reply] : replies) on.message(message, replyWith(reply));
     on.message(FAMILY_TASK_REFRESH, sendingBalance(refreshTask));
     on.link(kTimeIsUp, timeIsUp);
     on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, sendingBalance(buyAccept));

@@ -70,7 +70,7 @@ void storeWeek(LocalServer& server, int64_t last) {
     Json activity = Json::object();
     for (const FamilyScore& family : familiesByActivity(server, Period::week, last))
         activity.set(family.id, family.score);
-    keepResult(server, kResults, periodAt(Period::week, last), activity);
+    storeResult(server, kResults, periodAt(Period::week, last), activity);
 }
 
 // Mails the goods of boxes that are open but unclaimed.
@@ -114,7 +114,7 @@ Json membersOf(Call& call, const Json& family) {
     std::ranges::sort(order);
     Json rows = Json::list();
     for (const auto& [activity, accid] : order) {
-        const Json card = cardOf(call.server, accid);
+        const Json card = publicDataOf(call.server, accid);
         rows.push({{"rankId", rows.size() + 1},
                    {"accid", accid},
                    {"nickname", card["nickname"]},
@@ -222,7 +222,7 @@ Json requests(Call& call) {
     for (const Json& request : family["requests"]) {
         const std::string accid = request["accid"].text();
         const Json& account = call.server.readAccount(accid);
-        const Json card = cardOf(call.server, accid);
+        const Json card = publicDataOf(call.server, accid);
         rows.push({{"joinRequestId", request["id"]},
                    {"invite_code", accid},
                    {"accid", accid},
@@ -296,7 +296,7 @@ Json dismiss(Call& call) {
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
     if (!canDismiss(family, call.accid, target)) throw Refusal{"没有请离的权限"};
     if (!Resident::byId(target)) {  // the player still gets the rewards that were earned
-        Call targetCall = callOf(call.server, target);
+        Call targetCall = callOnBehalfOf(call.server, target);
         payLastFamilySeason(targetCall);
         sendOpenBoxes(targetCall, boxClaims(targetCall), weeklyScoreOf(call).score);
     }
@@ -374,7 +374,7 @@ Feature house("families", [](Handlers& on) {
                                                        {FAMILY_KICK_OUT, dismiss},
                                                        {FAMILY_QUIT, quit},
                                                        {FAMILY_DISSOLVE, dissolve}};
-    for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+    for (const auto& [message, reply] : replies) on.message(message, replyWith(reply));
     on.sharedPeriodEnd("families", "boxWeek", Period::week, storeWeek);
     on.periodEnd([](Call& call) { boxClaims(call); });
     on.match(addMatchWork);

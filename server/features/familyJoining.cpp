@@ -232,7 +232,7 @@ Json guests(Call& call, const Json& request) {
     Json users = Json::list();
     const size_t from = size_t(page) * kGuestsPerPage;
     for (size_t i = from ? from - 1 : 0; i < std::min(candidates.size(), from + kGuestsPerPage); ++i) {
-        const Json card = cardOf(call.server, candidates[i]);
+        const Json card = publicDataOf(call.server, candidates[i]);
         users.push({{"accid", candidates[i]},
                     {"nickname", card["nickname"]},
                     {"figureUrl", card["figure_url"]},
@@ -352,7 +352,7 @@ Feature joining("familyJoining", [](Handlers& on) {
                                                        {FAMILY_FAST_APPLY, fastApply},
                                                        {FAMILY_NAME_PRECHECK, precheck},
                                                        {FAMILY_CREATE, create}};
-    for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+    for (const auto& [message, reply] : replies) on.message(message, replyWith(reply));
     on.business("family_invite_list", guests);
     on.business("family_invite", invite);
 });

@@ -51,7 +51,7 @@ constexpr const char* kResults = "familySeasons";
 void recordFamilyPlaces(LocalServer& server, int64_t lastMoment) {
     Json places = Json::object();
     for (const FamilyScore& family : familiesBySeasonWork(server, lastMoment)) places.set(family.id, places.size() + 1);
-    keepResult(server, kResults, monthOf(lastMoment), places);
+    storeResult(server, kResults, monthOf(lastMoment), places);
 }
 
 Json session(Call& call) {
@@ -82,7 +82,7 @@ Json rewards(Call&) {
 
 Feature seasons("familySeasons", [](Handlers& on) {
     on.link("familySession", session);
-    on.message(Messages::FAMILY_RANK_REWARDS, answering(rewards));
+    on.message(Messages::FAMILY_RANK_REWARDS, replyWith(rewards));
     on.sharedPeriodEnd("families", "seasonMonth", Period::month, recordFamilyPlaces);
     on.periodEnd(payLastFamilySeason);
 });

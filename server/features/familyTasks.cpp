@@ -129,8 +129,8 @@ void countForTasks(Call& call, const MatchResult& match) {
 
 Feature tasks("familyTasks", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("familyTasks", Json::object()); });
-    on.message(Messages::TASK_LIST, answering(list));
-    on.message(Messages::TASK_RECEIVE_REWARDS, answering(claim));
+    on.message(Messages::TASK_LIST, replyWith(list));
+    on.message(Messages::TASK_RECEIVE_REWARDS, replyWith(claim));
     on.periodEnd(endPeriods);
     on.match(countForTasks);
 });

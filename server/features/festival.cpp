@@ -64,8 +64,8 @@ struct Task {
         if (!isOpen) return;
         const std::string counter = row["counts"].text();
         const int64_t need = row["need"].integer(),
-                      done = doneSince(call.account, record.ensure("from").ensure(std::to_string(night + 1)), counter,
-                                       initialCount(counter));
+                      done = countSince(call.account, record.ensure("from").ensure(std::to_string(night + 1)), counter,
+                                        initialCount(counter));
         progress = std::clamp<int64_t>(done, 0, need);
         state = rewardState(record["claimed"].contains(key), progress >= need);
     }

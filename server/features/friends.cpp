@@ -57,7 +57,7 @@ std::string lastDeedOf(Call& call, const std::string& accid) {
 Json rowOf(Call& call, const std::string& accid) {
     const Json& account = call.server.readAccount(accid);
     const bool isFollowed = follows(call.account, accid);
-    Json row = cardOf(call.server, accid);
+    Json row = publicDataOf(call.server, accid);
     if (call.link != "teamFriendsList") row.erase("is_tiktok");  // players with this field can't be followed
     row.set("rank", call.params["isBlackHole"].integer() == 1 ? blackHoleTierOf(call.server, accid)
                                                               : tierOf(call.server, accid))
@@ -112,7 +112,7 @@ Json fansPage(Call& call) {
 // A player's invite code is the account's id.
 Json search(Call& call) {
     const std::string accid = call.params["invite_code"].text();
-    return ok({{"info", call.server.knows(accid) ? rowOf(call, accid) : Json::list()}});
+    return ok({{"info", call.server.hasPlayer(accid) ? rowOf(call, accid) : Json::list()}});
 }
 
 // Returns the index of the player whom a resident stops following when the list is full: the first who has never played
@@ -120,7 +120,7 @@ Json search(Call& call) {
 int leastKnown(LocalServer& server, const Json& follows) {
     for (int i = 0; i < int(follows.size()); ++i) {
         const std::string accid = follows[i].text();
-        if (!Resident::byId(accid) && matchesOf(server.readAccount(accid)) == 0) return i;
+        if (!Resident::byId(accid) && matchCountOf(server.readAccount(accid)) == 0) return i;
     }
     return int(follows.size()) / 2;
 }
@@ -128,7 +128,7 @@ int leastKnown(LocalServer& server, const Json& follows) {
 Json follow(Call& call) {
     const std::string accid = call.params["oid"].text();
     if (accid == call.accid) return refused(kOneself, "不能关注自己");
-    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (!call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     if (follows(call.account, accid)) return ok();
     Json& followed = call.account.ensure("follows");
     if (followed.size() >= kMaxFollowed) {

@@ -120,7 +120,7 @@ Json sendGift(Call& call) {
     const int64_t num = call.params["propNum"].integer(), now = call.server.now();
     const auto gift = std::ranges::find(kGifts, call.params["propId"].integer(), &Gift::id);
     if (gift == kGifts.end() || num < 1 || num > kMaxGifts) return refused(kNoGift, "没有这种礼物");
-    if (!call.server.knows(to)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (!call.server.hasPlayer(to)) return refused(kNoSuchPlayer, "该玩家不存在");
     const int64_t since = now - call.account["gifts"]["last"].integer();
     if (since >= 0 && since < kPauseMillis) return refused(kTooFast, "送得太快啦，歇一会儿");
 
@@ -144,12 +144,12 @@ Json sendGift(Call& call) {
     recordGift(call.account, given, to, gift->id, num, now);
     recordGift(receiver, received, call.accid, gift->id, num, now);
     if (!Resident::byId(to)) {
-        Call receiverCall = callOf(call.server, to);
+        Call receiverCall = callOnBehalfOf(call.server, to);
         payRankRewards(receiverCall);
     }
     // New accounts could otherwise make anybody the first on a board.
     constexpr int kMatches = 5;
-    if (call.account["veteran"].flag() || Resident::byId(call.accid) || matchesOf(call.account) >= kMatches)
+    if (call.account["veteran"].flag() || Resident::byId(call.accid) || matchCountOf(call.account) >= kMatches)
         addScore(receiver, "charm", gift->charm * num, now);
     else receiver.ensure("user").addTo("charm_value", gift->charm * num);
     addNews(receiver, News::gift);
@@ -180,12 +180,13 @@ void seedGifts(Json& account, const Resident& who) {
 Json history(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     const int64_t type = call.params["type"].integer();
-    if (!call.server.knows(accid) || (type != received && type != given)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (!call.server.hasPlayer(accid) || (type != received && type != given))
+        return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     const Json& entries = account["gifts"][kHistories[type - 1]];
     Json list = Json::list();
     for (size_t i = entries.size(); i-- > 0;) {
-        Json entry = cardOf(call.server, entries[i]["accid"].text());
+        Json entry = publicDataOf(call.server, entries[i]["accid"].text());
         for (const char* field : {"propId", "propNum", "addtime"}) entry.set(field, entries[i][field]);
         if (const int64_t at = entry["addtime"].integer(); at < 0) entry.set("addtime", call.server.now() / 1000 + at);
         list.push(entry);
@@ -195,7 +196,7 @@ Json history(Call& call) {
 
 Json guardRank(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (!call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     return ok({{"list", guardsOf(call.server, accid == call.accid ? call.account : call.server.readAccount(accid))}});
 }
 
@@ -204,7 +205,7 @@ Json lightHeart(Call& call) {
     constexpr int kGuardValue = 5;
     constexpr size_t kMaxLit = 300;
     const std::string accid = call.params["_accid"].text();
-    if (accid == call.accid || !call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (accid == call.accid || !call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     if (hasLitHeart(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
     const int64_t today = gameDay(call.server.now());
     Json lit = Json::object();  // of today
@@ -261,7 +262,7 @@ Json guardsOf(LocalServer& server, const Json& account) {
     std::ranges::stable_sort(guards, std::ranges::greater{}, &std::pair<int64_t, std::string>::first);
     if (guards.size() > kMaxGuards) guards.resize(kMaxGuards);
     Json list = Json::list();
-    for (const auto& [value, accid] : guards) list.push(cardOf(server, accid).set("guard", value));
+    for (const auto& [value, accid] : guards) list.push(publicDataOf(server, accid).set("guard", value));
     return list;
 }
 

@@ -32,9 +32,9 @@ Json refresh(Call& call) {
               {"blackHole", seasonOf(blackHoleSeason(now), now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"endlessDailyReward", int(lengths != Unclaimed::nothing)},
-              {"endlessForAdvert", lengths == Unclaimed::forAdvert},
+              {"endlessForAdvert", lengths == Unclaimed::forAd},
               {"liveDailyReward", int(scores != Unclaimed::nothing)},
-              {"liveForAdvert", scores == Unclaimed::forAdvert},
+              {"liveForAdvert", scores == Unclaimed::forAd},
               {"lengthAct", lengthEvent(call)},
               {"act_popup_show", 0}};
     for (const auto& [field, value] : call.server.handlers().hall) data.set(field, value(call));

@@ -137,7 +137,7 @@ Json survival(Call& call, const Json& account) {
 std::function<Json(Call&)> honourReply(Json (*honoursOf)(Call& call, const Json& account)) {
     return [honoursOf](Call& call) {
         const std::string accid = call.params["_accid"].text(call.accid);
-        if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+        if (!call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
         return ok(honoursOf(call, accid == call.accid ? call.account : call.server.readAccount(accid)));
     };
 }

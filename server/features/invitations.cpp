@@ -49,8 +49,8 @@ void payReachedSteps(Call& call) {
 // Pays at once, because the month may be over soon.
 Json friendPlayed(Call& call) {
     const std::string inviter = call.params["by"].text();
-    if (!Resident::byId(call.accid) || !call.server.knows(inviter)) return refused(kAlreadyClaimed, "没有收到邀请");
-    Call inviterCall = callOf(call.server, inviter);
+    if (!Resident::byId(call.accid) || !call.server.hasPlayer(inviter)) return refused(kAlreadyClaimed, "没有收到邀请");
+    Call inviterCall = callOnBehalfOf(call.server, inviter);
     Json& friends = invitations(inviterCall.account, call.server.now()).ensure("friends");
     if (!friends.contains(call.accid)) friends.push(call.accid);
     payReachedSteps(inviterCall);

@@ -98,8 +98,8 @@ Json buy(Call& call) {
 
 Feature shop("itemShop", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("itemShop", Json::object()); });
-    on.message(Messages::ITEM_SHOP_LIST, answering(list));
-    on.message(Messages::ITEM_SHOP_BUY, answering(buy));
+    on.message(Messages::ITEM_SHOP_LIST, replyWith(list));
+    on.message(Messages::ITEM_SHOP_BUY, replyWith(buy));
 });
 }  // namespace
 

@@ -72,7 +72,7 @@ std::string unlockHint(const Json& account, int function) {
     const int64_t days = std::max<int64_t>(1, loginDaysOf(account));
     const bool tomorrow = days == 1 && Economy::at("notOnDay1").contains(function);
     const int64_t logins = tomorrow ? days : days - 1;  // with tomorrow's login, if the function opens then
-    const int64_t steps = matchesOf(account) + logins * Economy::amount("locksPerLogin");
+    const int64_t steps = matchCountOf(account) + logins * Economy::amount("locksPerLogin");
     const int64_t left = Economy::at("locks")[std::to_string(function)].integer() - steps;
     if (left > 0) return "再玩" + std::to_string(left) + (tomorrow ? "局，明天解锁" : "局解锁");
     return tomorrow ? "明天就能解锁" : "";

@@ -172,7 +172,7 @@ Json playersById(Call& call, const Json& request) {
     const Json& ids = request["userIds"];
     for (size_t i = 0; i < std::min(ids.size(), kMaxIds); ++i) {
         const std::string accid = ids[int(i)].text();
-        if (!call.server.knows(accid)) continue;
+        if (!call.server.hasPlayer(accid)) continue;
         const Json &user = call.server.readAccount(accid)["user"],
                    &chatCard = call.server.readAccount(accid)["chatCard"];
         users.push({{"accid", accid},
@@ -252,7 +252,7 @@ Feature login("login", [](Handlers& on) {
         return ok({{"status", status == kNeverAnswered ? kKnown : status}});
     });
 
-    on.message(Messages::RAW_BIZ_REQ, answering(business));
+    on.message(Messages::RAW_BIZ_REQ, replyWith(business));
     on.message(Messages::ChangeUserParams, [](Call& call) {
         Json& user = call.account.ensure("user");
         if (std::string name = sanitizeName(call.params["nickname"].text()); !name.empty()) user.set("nickname", name);

@@ -109,7 +109,7 @@ Json taskRows(Call& call, Json& record) {
         const std::string counter = task["counts"].text();
         const int64_t need = task["need"].integer();
         const int64_t done =
-            std::min(need, doneSince(call.account, record.ensure("from"), counter, initialCount(counter)));
+            std::min(need, countSince(call.account, record.ensure("from"), counter, initialCount(counter)));
         list.push({{"id", id},
                    {"type", task["leadsTo"]},
                    {"content", task["text"]},

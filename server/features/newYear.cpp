@@ -129,7 +129,7 @@ std::string refusePack(Call& call, const std::string& pack) {
 }
 
 Feature feature("newYear", [](Handlers& on) {
-    sellPacks(event, rules()["packs"], kFirstPack, countToday, refusePack);
+    addPacks(event, rules()["packs"], kFirstPack, countToday, refusePack);
     event.link(on, "newYearInfo", info);
     event.link(on, "newYear_lottery", draw);
     event.link(on, "newYear_dailyFree", claimFree);

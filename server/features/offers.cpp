@@ -231,28 +231,28 @@ std::function<std::string(Call&)> refuseIfBought(int id) {
 }
 
 Feature offers("offers", [](Handlers& on) {
-    sell({.id = firstRecharge,
-          .name = "首充礼包",
-          .price = allOffers().first.price,
-          .give = giveFirst,
-          .refusalReason = refuseIfBought(firstRecharge)});
+    addProduct({.id = firstRecharge,
+                .name = "首充礼包",
+                .price = allOffers().first.price,
+                .give = giveFirst,
+                .refusalReason = refuseIfBought(firstRecharge)});
     for (int i = 0; i < int(allOffers().newcomer.size()); ++i) {
         const Offer& offer = allOffers().newcomer[size_t(i)];
-        sell({.id = newcomerPack + i,
-              .name = "新人礼包",
-              .price = offer.price,
-              .give = [&offer](Call& call) { give(call, offer); },
-              .refusalReason = refuseIfBought(newcomerPack + i)});
+        addProduct({.id = newcomerPack + i,
+                    .name = "新人礼包",
+                    .price = offer.price,
+                    .give = [&offer](Call& call) { give(call, offer); },
+                    .refusalReason = refuseIfBought(newcomerPack + i)});
     }
-    sell({.id = specialBag, .name = "专属特惠", .price = allOffers().bag.price, .give = [](Call& call) {
-              bagOf(call).addTo("buys", 1);
-              give(call, allOffers().bag);
-          }});
-    sell({.id = oneYuan,
-          .name = "一元特惠",
-          .price = int(Economy::amount("offers.oneYuan.price")),
-          .give = [](Call&) {},
-          .refusalReason = refuseIfBought(oneYuan)});
+    addProduct({.id = specialBag, .name = "专属特惠", .price = allOffers().bag.price, .give = [](Call& call) {
+                    bagOf(call).addTo("buys", 1);
+                    give(call, allOffers().bag);
+                }});
+    addProduct({.id = oneYuan,
+                .name = "一元特惠",
+                .price = int(Economy::amount("offers.oneYuan.price")),
+                .give = [](Call&) {},
+                .refusalReason = refuseIfBought(oneYuan)});
     on.link("first_rechange", firstOffer);
     on.link("new_user_bag", newcomerPacks);
     on.link("special_gift_bag", specialOffer);

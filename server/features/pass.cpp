@@ -458,23 +458,23 @@ Json redDots(Call& call) {
 }
 
 Feature pass("pass", [](Handlers& on) {
-    sell({.id = kKing,
-          .name = "王者通行证",
-          .price = int(kKingPrice),
-          .give =
-              [](Call& call) {
-                  Json& pass = passOf(call);
-                  pass.set("king", true)
-                      .set("level", std::min<int64_t>(kMaxLevel, pass["level"].integer() + kKingLevels));
-                  grantPurchase(call, {}, skinOf(pass["season"].integer()));
-              },
-          .refusalReason =
-              [](Call& call) {
-                  const Json &pass = passOf(call), &offeredSeason = call.params["expandData"]["stage"];
-                  if (offeredSeason.isSet() && offeredSeason.text() != pass["season"].text()) return kNextSeason;
-                  return pass["king"].flag() ? "你已经是王者啦" : "";
-              }});
-    listGoods(5, [](Call&) {
+    addProduct({.id = kKing,
+                .name = "王者通行证",
+                .price = int(kKingPrice),
+                .give =
+                    [](Call& call) {
+                        Json& pass = passOf(call);
+                        pass.set("king", true)
+                            .set("level", std::min<int64_t>(kMaxLevel, pass["level"].integer() + kKingLevels));
+                        grantPurchase(call, {}, skinOf(pass["season"].integer()));
+                    },
+                .refusalReason =
+                    [](Call& call) {
+                        const Json &pass = passOf(call), &offeredSeason = call.params["expandData"]["stage"];
+                        if (offeredSeason.isSet() && offeredSeason.text() != pass["season"].text()) return kNextSeason;
+                        return pass["king"].flag() ? "你已经是王者啦" : "";
+                    }});
+    addShopList(5, [](Call&) {
         return Json::list({Json{{"id", kKing}, {"name", "王者通行证"}, {"price", kKingPrice}, {"index", 0}}});
     });
     on.link("txz_get_info", [](Call& call) { return ok(config(call)); });

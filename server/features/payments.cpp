@@ -64,13 +64,13 @@ void sellPacks() {
     int index = 0;
     for (const Pack& pack : packList()) {
         int64_t total = pack.diamonds + pack.gift;
-        sell({.id = kFirstPack + index, .name = "钻石", .price = pack.price, .give = [total](Call& call) {
-                  reward(call, {.diamonds = total});
-              }});
-        sell({.id = kFirstColorful + index, .name = "彩钻", .price = pack.price, .give = [total](Call& call) {
-                  Json& wallet = call.account.ensure("wallet");
-                  wallet.addTo("colorful", total);
-              }});
+        addProduct({.id = kFirstPack + index, .name = "钻石", .price = pack.price, .give = [total](Call& call) {
+                        reward(call, {.diamonds = total});
+                    }});
+        addProduct({.id = kFirstColorful + index, .name = "彩钻", .price = pack.price, .give = [total](Call& call) {
+                        Json& wallet = call.account.ensure("wallet");
+                        wallet.addTo("colorful", total);
+                    }});
         ++index;
     }
 }
@@ -116,11 +116,11 @@ Feature wallet("wallet", [](Handlers& on) {
 });
 }  // namespace
 
-void listGoods(int showId, std::function<Json(Call&)> rows) {
+void addShopList(int showId, std::function<Json(Call&)> rows) {
     if (!catalogue().lists.emplace(showId, std::move(rows)).second)
         catalogue().duplicates.push_back("list " + std::to_string(showId));
 }
-void sell(Product product) {
+void addProduct(Product product) {
     const int id = product.id;
     if (!catalogue().products.emplace(id, std::move(product)).second)
         catalogue().duplicates.push_back("product " + std::to_string(id));

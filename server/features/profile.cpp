@@ -75,10 +75,10 @@ Json modifyAgeSex(Call& call) {
 Json cards(Call& call) {
     Json list = Json::list();
     for (const std::string& accid : splitIds(call.params["userIds"])) {
-        if (!call.server.knows(accid)) continue;
+        if (!call.server.hasPlayer(accid)) continue;
         const Json chatCard = call.server.readAccount(accid)["chatCard"],
                    title = Json::parse(chatCard["groupName"].text())["chatTitleData"];
-        list.push(cardOf(call.server, accid)
+        list.push(publicDataOf(call.server, accid)
                       .set("charm_value", scoreOf(call.server, accid, "charm"))
                       .set("chat_bubble", chatCard["talkboxId"].integer())
                       .set("appellationId", title["id"].integer())
@@ -91,11 +91,11 @@ Json cards(Call& call) {
 // Returns everything on the first page of a profile. A player's invite code is the account's id.
 Json profileCard(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (!call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     const Json& user = account["user"];
     const std::string family = familyIdOf(account);
-    Json card = cardOf(call.server, accid);
+    Json card = publicDataOf(call.server, accid);
     for (const char* field : {"age", "location", "signature"}) card.set(field, user[field]);
     enum Follow { self = -1, followed, notFollowed };
     Follow follow = call.account["follows"].contains(accid) ? followed : notFollowed;
@@ -139,7 +139,7 @@ Json reportTypes(Call&) {
 Json report(Call& call) {
     constexpr size_t kMaxReports = 50, kMaxReportBytes = 600, kMaxTypesBytes = 60;
     const std::string accid = call.params["report"].text();
-    if (!call.server.knows(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
+    if (!call.server.hasPlayer(accid)) return refused(kNoSuchPlayer, "该玩家不存在");
     Json& reports = call.account.ensure("reports");
     if (reports.size() == 0) reports = Json::list();
     if (reports.size() >= kMaxReports) reports.erase(0);

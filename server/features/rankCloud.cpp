@@ -40,7 +40,7 @@ Json page(Call& call) {
     const Standings ranking = standings(call.server, kBoard, Period::week);
     Json list = Json::list();
     for (int64_t i = 0; i < std::min(kMaxRows, ranking.size()); ++i)
-        list.push(cardOf(call.server, ranking[i].accid).set("rank", i + 1).set("score", ranking[i].value));
+        list.push(publicDataOf(call.server, ranking[i].accid).set("rank", i + 1).set("score", ranking[i].value));
     Json rewards = Json::list();
     int64_t first = 1;
     for (const Json& tier : tiers()) {

@@ -87,7 +87,7 @@ Json page(Call& call, const std::string& board, Period period, const FieldNames&
     const std::vector<Step> steps = isRegional ? std::vector<Step>{} : stepsOf(board, period);
     auto rowAt = [&](int64_t place) {
         const Standing standing = ranking[place - 1];
-        Json row = cardOf(call.server, standing.accid);
+        Json row = publicDataOf(call.server, standing.accid);
         const Step* step = stepAt(steps, place);
         row.set("figureurl", row["figure_url"])
             .set("rank", place)

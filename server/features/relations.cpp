@@ -186,7 +186,7 @@ Json myRelations(Call& call) {
     Json list = Json::list();
     for (const Relation& relation : relationsOf(call.server, call.accid)) {
         const Level level = levelOf(relation.value);
-        list.push(cardOf(call.server, relation.accid)
+        list.push(publicDataOf(call.server, relation.accid)
                       .set("skinId", call.server.readAccount(relation.accid)["skins"]["worn"].integer(1))
                       .set("friendType", relation.kind)
                       .set("guardScore", relation.value)
@@ -209,7 +209,7 @@ Json candidates(Call& call) {
         if (!followsBack || std::ranges::find(relations, accid, &Relation::accid) != relations.end()) continue;
         const int64_t value = closeness(call.server, call.accid, accid);
         const std::optional<Request> request = requestOf(call.server, call.accid, accid);
-        rows.emplace_back(value, cardOf(call.server, accid)
+        rows.emplace_back(value, publicDataOf(call.server, accid)
                                      .set("guardScore", value)
                                      .set("isApply", int(request.has_value()))
                                      .set("applyFriendType", request ? request->kind : 0));
@@ -253,7 +253,7 @@ void scheduleAnswer(Call& call, const std::string& accid, const char* link, int 
 Json apply(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const int64_t kind = call.params["friendType"].integer(-1);
-    if (kind < 0 || kind >= kKinds || accid == call.accid || !call.server.knows(accid))
+    if (kind < 0 || kind >= kKinds || accid == call.accid || !call.server.hasPlayer(accid))
         return refused(notFound, "该玩家不存在");
     if (!followEachOther(call, accid)) return refused(notFound, "互相关注后才能申请哦");
     if (relationWith(call, accid)) return refused(already, "你们已经是亲密关系啦");
@@ -288,7 +288,7 @@ void returnToken(LocalServer& server, const Request& request) {
         if (declined.size() > kMaxDeclined) declined.erase(std::string(declined.members()[0].first));
         return;
     }
-    Call senderCall = callOf(server, request.from);
+    Call senderCall = callOnBehalfOf(server, request.from);
     sendMail(senderCall, "信物退回",
              server.readAccount(request.to)["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request.item), request.num}}});
@@ -344,7 +344,7 @@ Json answerRequest(Call& call) {
             sayAsResident(call.server, call.accid, 2, kFriendsChannel,
                           std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
         else if (!Resident::byId(accid)) {
-            Call senderCall = callOf(call.server, accid);
+            Call senderCall = callOnBehalfOf(call.server, accid);
             sendMail(senderCall, "亲密关系",
                      call.account["user"]["nickname"].text() + "答应啦，从今天起你们就是" + kNames[size_t(kind)] + "！",
                      {});
@@ -410,13 +410,13 @@ Json requestRows(Call& call, int64_t type) {
     if (type == toBegin) {
         migratePairs(call.server);
         for (const Request& request : requestsTo(call.server, call.accid))
-            list.push(cardOf(call.server, request.from)
+            list.push(publicDataOf(call.server, request.from)
                           .set("guardScore", closeness(call.server, call.accid, request.from))
                           .set("text", std::string("想和你成为") + kNames[size_t(request.kind)]));
     } else {
         for (const Relation& relation : relationsOf(call.server, call.accid))
             if (relation.leaving == relation.accid)
-                list.push(cardOf(call.server, relation.accid)
+                list.push(publicDataOf(call.server, relation.accid)
                               .set("guardScore", relation.value)
                               .set("friendType", relation.kind)
                               .set("text", "想解除这段关系"));
@@ -587,7 +587,7 @@ Json board(Call& call) {
         const Row row = rowOf(call.server, kind, pairs[i]);
         Json both = Json::list();
         for (const std::string& accid : {row.one, row.other}) {
-            Json card = cardOf(call.server, accid);
+            Json card = publicDataOf(call.server, accid);
             both.push(card.set("figureurl", card["figure_url"]));
         }
         const std::string prize = period == Period::week ? prizeAt(i + 1, week) : "";
@@ -610,7 +610,7 @@ void closeWeek(LocalServer& server, int64_t end) {
             for (const auto& [accid, other] :
                  {std::pair(winners[i].one, winners[i].other), {winners[i].other, winners[i].one}}) {
                 if (Resident::byId(accid)) continue;
-                Call winnerCall = callOf(server, accid);
+                Call winnerCall = callOnBehalfOf(server, accid);
                 sendMail(winnerCall, "亲密榜奖励",
                          "上周你和" + server.readAccount(other)["user"]["nickname"].text() + "在" +
                              kNames[size_t(kind)] + "周榜排在第" + std::to_string(i + 1) + "名，礼物请查收！",
@@ -631,14 +631,14 @@ Json placesOf(LocalServer& server, const std::string& accid) {
         if (relation.kind != kPartner)
             place = Resident::byId(accid) ? std::min(++next, kPlaces + 1) : places[relation.accid].integer(-1);
         if (place < 0 || place > kPlaces) continue;
-        list.push(cardOf(server, relation.accid).set("location", place).set("friendType", relation.kind));
+        list.push(publicDataOf(server, relation.accid).set("location", place).set("friendType", relation.kind));
     }
     return list;
 }
 
 Json profileRelations(Call& call) {
     const std::string accid = call.params["other_accid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(notFound, "该玩家不存在");
+    if (!call.server.hasPlayer(accid)) return refused(notFound, "该玩家不存在");
     return ok({{"list", placesOf(call.server, accid)}});
 }
 
@@ -646,8 +646,9 @@ Json selectableRelations(Call& call) {
     Json list = Json::list();
     for (const Relation& relation : relationsOf(call.server, call.accid))
         if (relation.kind != kPartner)
-            list.push(
-                cardOf(call.server, relation.accid).set("friendType", relation.kind).set("guardScore", relation.value));
+            list.push(publicDataOf(call.server, relation.accid)
+                          .set("friendType", relation.kind)
+                          .set("guardScore", relation.value));
     return ok({{"list", list}});
 }
 
@@ -702,7 +703,7 @@ void actOnRelation(Call& call) {
     if (friendsOnline.empty()) return;
     const std::string question = "moves " + std::to_string(now);
     const Resident who = friendsOnline[size_t(Resident{}.pick(question, int(friendsOnline.size())))];
-    Call residentCall = callOf(call.server, who.accid());
+    Call residentCall = callOnBehalfOf(call.server, who.accid());
     if (!followEachOther(residentCall, player)) return;
     const Json& pair = pairWith(residentCall, player);
     if (!pair.exists()) return proposeRelation(residentCall, player);

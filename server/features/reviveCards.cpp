@@ -93,9 +93,9 @@ Json claimOffer(Call& call, int type) {
 Feature reviveCards("reviveCards", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("reviveCards", Json::object()); });
     const Offer& sold = *std::ranges::find(kOffers, Offer::money, &Offer::type);
-    sell({.id = kProduct, .name = "复活卡", .price = int(sold.price), .give = [&sold](Call& call) {
-              reward(call, {.props = {sold.goods}});
-          }});
+    addProduct({.id = kProduct, .name = "复活卡", .price = int(sold.price), .give = [&sold](Call& call) {
+                    reward(call, {.props = {sold.goods}});
+                }});
     on.link("getConf", offers);
     on.link("seeAdGetReward", [](Call& call) { return claimOffer(call, Offer::ad); });
     on.link("exchange", [](Call& call) { return claimOffer(call, Offer::diamonds); });

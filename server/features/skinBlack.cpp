@@ -60,12 +60,13 @@ void give(Call& call, const Json& pack) {
 Feature feature("skinBlack", [](Handlers& on) {
     int id = kFirstProduct;
     for (const Json& pack : packs())
-        event.sell({.id = id++,
-                    .name = itemName(int(pack["item"].integer())),
-                    .price = int(pack["price"].integer()),
-                    .give = [&pack](Call& call) { give(call, pack); },
-                    .refusalReason = [item = int(pack["item"].integer())](
-                                         Call& call) { return hasAlready(call.account, item) ? "已经拥有啦" : ""; }});
+        event.addProduct(
+            {.id = id++,
+             .name = itemName(int(pack["item"].integer())),
+             .price = int(pack["price"].integer()),
+             .give = [&pack](Call& call) { give(call, pack); },
+             .refusalReason = [item = int(pack["item"].integer())](
+                                  Call& call) { return hasAlready(call.account, item) ? "已经拥有啦" : ""; }});
     event.link(on, "Skin_black_getActInfo", page);
 });
 }  // namespace

@@ -75,7 +75,7 @@ Json collection(const Json& account, int64_t now, Skins::Kind kind) {
 }
 Json wardrobe(Call& call) {
     const std::string accid = call.params["oaccid"].text(call.accid);
-    if (!call.server.knows(accid)) return refused(kNotFound, "该玩家不存在");
+    if (!call.server.hasPlayer(accid)) return refused(kNotFound, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
     auto itemsOf = [&](Skins::Kind kind) { return collection(account, call.server.now(), kind); };
     return ok({{"skins", itemsOf(Skins::snake)},

@@ -87,14 +87,14 @@ Json buyBlue(Call& call) {
 
 Feature feature("spaceTimeBox", [](Handlers& on) {
     const Json& key = rules("redKey");
-    event.sell({.id = kProduct,
-                .name = "红钥匙",
-                .price = int(key["price"].integer()),
-                .give =
-                    [num = key["num"].integer()](Call& call) {
-                        reward(call, {.props = {{kRedKey, num}}});
-                    },
-                .refusalReason = purchaseProblem});
+    event.addProduct({.id = kProduct,
+                      .name = "红钥匙",
+                      .price = int(key["price"].integer()),
+                      .give =
+                          [num = key["num"].integer()](Call& call) {
+                              reward(call, {.props = {{kRedKey, num}}});
+                          },
+                      .refusalReason = purchaseProblem});
     event.link(on, "space_time_box", page);
     event.link(on, "space_time_box_receive_reward", open);
     event.link(on, "space_time_box_exchange", buyBlue);

@@ -47,7 +47,7 @@ CentreEvent ladders(
 bool isRunning(Call& call) { return ladders.isRunning(call); }
 
 int64_t progressOf(Call& call, Json& record, const std::string& counter) {
-    return doneSince(call.account, record.ensure("from"), counter, initialCount(counter));
+    return countSince(call.account, record.ensure("from"), counter, initialCount(counter));
 }
 
 RewardState stateOf(Call& call, Json& record, const Ladder& ladder, int64_t need) {
@@ -111,7 +111,7 @@ Json taskRows(Call& call, Json& record) {
     for (const Json& task : rules()["tasks"]) {
         const int id = int(list.size()) + 1;
         const bool met =
-            doneSince(call.account, record.ensure("from"), task["counts"].text()) >= task["need"].integer();
+            countSince(call.account, record.ensure("from"), task["counts"].text()) >= task["need"].integer();
         const Prop prize = rewardIn(task["goods"].text()).at(0);
         list.push({{"id", id},
                    {"desc", task["text"]},

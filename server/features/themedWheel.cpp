@@ -144,7 +144,7 @@ std::string refusePack(Call& call, const std::string& pack) {
 }
 
 Feature feature("themedWheel", [](Handlers& on) {
-    sellPacks(wheel, rules()["packs"], kFirstPack, countPack, refusePack);
+    addPacks(wheel, rules()["packs"], kFirstPack, countPack, refusePack);
     wheel.link(on, "ni_skin_lottery_index", index);
     wheel.link(on, "ni_skin_lottery_lottery", draw);
     wheel.link(on, "ni_skin_lottery_reward_list", winners);

@@ -229,7 +229,7 @@ Json gears(Call& call, const Draw& draw) {
     const int64_t now = call.server.now();
     for (int i = 0; i < int(kLines); ++i) {  // a resident for each of the last minutes
         const Resident resident{int((now / (10 * kMinuteMillis) + i * 37) % kResidents) + 1};
-        const Json card = cardOf(call.server, resident.accid());
+        const Json card = publicDataOf(call.server, resident.accid());
         recent.push({{"nickname", card["nickname"]},
                      {"figureurl", card["figure_url"]},
                      {"amount", draw.at("gears")[resident.pick("gear", int(draw.at("gears").size()))]["amount"]},

@@ -142,7 +142,7 @@ Json buy(Call& call) {
 }
 
 Feature feature("timeCabin", [](Handlers& on) {
-    sellPacks(event, rules("packs"), kFirstPack);
+    addPacks(event, rules("packs"), kFirstPack);
     event.link(on, "time_shop_index", page);
     event.link(on, "refresh_goods", refresh);
     event.link(on, "time_shop_stock", stock);

@@ -29,10 +29,10 @@ struct Award {
     int64_t place = 0;                    // the last place that earns the title
 };
 constexpr Award kTitles[]{
-    {42001, "完成第一场对局", [](const Json& account) { return matchesOf(account) > 0; }},
+    {42001, "完成第一场对局", [](const Json& account) { return matchCountOf(account) > 0; }},
     {42002, "无尽模式长度达到3000", [](const Json& account) { return account["endless"]["best"].integer() >= 3000; }},
     {42003, "生存模式长度达到2000", [](const Json& account) { return account["survival"]["best"].integer() >= 2000; }},
-    {42005, "完成100场对局", [](const Json& account) { return matchesOf(account) >= 100; }},
+    {42005, "完成100场对局", [](const Json& account) { return matchCountOf(account) >= 100; }},
     {42007, "组队排位达到黄金段位",
      [](const Json& account) { return tierOf(account["rank"]["stars"].integer())["id"].integer() >= kGoldTier; }, true},
     {42008, "上周无尽榜前10名，可用7天", nullptr, true, "endless", 10},
@@ -49,7 +49,7 @@ constexpr Award kTitles[]{
 constexpr Award kGongs[]{
     {49001, "累计登录3天", [](const Json& account) { return loginDaysOf(account) >= 3; }},
     {49002, "装扮等级达到10级", [](const Json& account) { return account["user"]["dress_lv"].integer() >= 10; }},
-    {49003, "完成300场对局", [](const Json& account) { return matchesOf(account) >= 300; }},
+    {49003, "完成300场对局", [](const Json& account) { return matchCountOf(account) >= 300; }},
     {49004, "VIP等级达到3级", [](const Json& account) { return vipLevel(account) >= 3; }}};
 
 // `titles.until`: when each one ends, or 0 for never. A title in the bag was a prize.

@@ -20,7 +20,7 @@ const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // for all lat
 // Returns true if the next match begins with an offer. Most matches begin without one.
 bool hasOffer(const Json& account) {
     constexpr int kMinMatches = 5, kMatchesPerOffer = 3;
-    const int64_t played = matchesOf(account);
+    const int64_t played = matchCountOf(account);
     return played >= kMinMatches && played % kMatchesPerOffer == 0;
 }
 

@@ -27,7 +27,7 @@ Json visitorRows(Call& call, const Json& entries) {
         const std::string accid = entry["accid"].text();
         const Json& account = accid == call.accid ? call.account : call.server.readAccount(accid);
         const Json tier = tierOf(call.server, accid);
-        list.push(cardOf(call.server, accid)
+        list.push(publicDataOf(call.server, accid)
                       .set("location", account["user"]["location"])
                       .set("danId", tier["id"])
                       .set("danStar", tier["star"])
@@ -40,7 +40,7 @@ Json visitorRows(Call& call, const Json& entries) {
 const Json* requestedAccount(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (accid == call.accid) return &call.account;
-    return call.server.knows(accid) ? &call.server.readAccount(accid) : nullptr;
+    return call.server.hasPlayer(accid) ? &call.server.readAccount(accid) : nullptr;
 }
 
 Json visitors(Call& call) {
@@ -79,7 +79,7 @@ Json latest(Call& call) {
 // Nobody visits new players during their first matches, when the hall shows them one new thing after each match.
 bool canBeVisited(const Json& account) {
     constexpr int kFirstMatches = 5;
-    return account["locks"].empty() || matchesOf(account) >= kFirstMatches;
+    return account["locks"].empty() || matchCountOf(account) >= kFirstMatches;
 }
 
 // A resident visits a random player who is online. Some also light the player's heart or leave a gift.

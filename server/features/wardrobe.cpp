@@ -69,7 +69,7 @@ bool owns(Call& call, const Wearable& item) { return item.milestone == always ||
 int64_t reached(Call& call, Milestone milestone) {
     switch (milestone) {
         case matches:
-            return matchesOf(call.account);
+            return matchCountOf(call.account);
         case days:
             return loginDaysOf(call.account);
         case stars:

@@ -43,7 +43,7 @@ int getFashionIcon(std::optional<int> lv) {
 
 int highestPicture(const std::string& stem, int number) {
     number = std::min(number, kMaxNumber);
-    while (number > 1 && !Pictures::frameLoaded(stem + std::to_string(number) + ".png")) --number;
+    while (number > 1 && !Pictures::isFrameLoaded(stem + std::to_string(number) + ".png")) --number;
     return std::max(1, number);
 }
 }  // namespace PD

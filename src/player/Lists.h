@@ -11,8 +11,8 @@ struct PagedList {
     Json fans_type = 0, offset = 0;  // the server's cursor for the next page
     bool loadOver = false, isLoading = false;
     bool hasLoaded = false;  // a page has been loaded at some time, also before the list was reloaded
-    int next() const { return page < 1 ? 2 : page + 1; }  // page 1 is loaded by the screen with the list
-    int number = 0;  // changes when the list is reloaded, so that late replies can be ignored
+    int nextPage() const { return page < 1 ? 2 : page + 1; }  // page 1 is loaded by the screen with the list
+    int loadNumber = 0;  // changes when the list is reloaded, so that late replies can be ignored
 };
 
 namespace PD {

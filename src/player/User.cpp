@@ -40,7 +40,7 @@ ResetAtLogin::ResetAtLogin(void (*reset)()) { resetHandlers().push_back(reset); 
 
 void init() {
     ++loginNumber;
-    previousPlayer = player();
+    previousPlayer = lastKnownPlayer();
     user = {};
     packet = {};
     appcqid.clear();

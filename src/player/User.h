@@ -98,7 +98,7 @@ inline bool isLoggingIn() {
 inline std::string previousPlayer;  // account id of the player before the current login
 // Returns the player's account id. During a login, returns that of the previous player, to whom the closing screens
 // belong.
-inline const std::string& player() { return isLoggingIn() ? previousPlayer : user.accid; }
+inline const std::string& lastKnownPlayer() { return isLoggingIn() ? previousPlayer : user.accid; }
 
 using Count = std::optional<double>;
 void setCoin(Count count, bool add = false);

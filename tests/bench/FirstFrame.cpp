@@ -45,7 +45,7 @@ int playGame() {
     Engine engine(options);
     Stage::run(Layouts::load(kFirstLayout));
     engine.tick();
-    engine.frame();
+    engine.drawFrame();
     return 0;
 }
 

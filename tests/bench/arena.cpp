@@ -17,7 +17,7 @@ struct SilentHost : ArenaHost {
     void notify(int, std::string, std::function<bool()>) override {}
     int64_t askNumber(int, const std::string&) override { return 0; }
     std::string askText(int, const std::string&) override { return "x"; }
-    bool vibrationOn() const override { return false; }
+    bool isVibrationOn() const override { return false; }
     void send(int, const std::string&) override {}
 };
 
@@ -43,7 +43,7 @@ void match(benchmark::State& state, bool painted) {
         state,
         [&] {
             engine.tick();
-            engine.frame();
+            engine.drawFrame();
         },
         [&] {
             std::ranges::fill(screen, ++screen[0]);
@@ -54,7 +54,8 @@ void match(benchmark::State& state, bool painted) {
 // A match of a room that has run for a minute. The server plays it, too, and each game looks some ticks ahead in each
 // frame.
 std::unique_ptr<arena::Field> runningMatch(benchmark::State& state) {
-    if (fixedMatch() != arena::kRulesHash) state.SkipWithError("kRulesHash does not match the rules of this program");
+    if (hashOfFixedMatch() != arena::kRulesHash)
+        state.SkipWithError("kRulesHash does not match the rules of this program");
     const arena::Mode& mode = *arena::Mode::of(int(state.range(0)));
     auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2"}), 1);
     for (uint8_t player = 0; player < 3; ++player)

@@ -27,7 +27,7 @@ EngineOptions headless() {
 class Sprite : public Node {
 public:
     explicit Sprite(FrameRef frame) : frame_(std::move(frame)) { setSize(frame_->size); }
-    void draw(Canvas& canvas) override { canvas.picture(*frame_, {0, 0, width(), height()}); }
+    void draw(Canvas& canvas) override { canvas.drawPicture(*frame_, {0, 0, width(), height()}); }
 
 private:
     FrameRef frame_;
@@ -76,7 +76,7 @@ public:
     ~PlainQuads() { SDL_DestroyTexture(texture_); }
     void draw(int frame) {
         // On small screens, the window and all in it are smaller.
-        const float scale = float(Stage::frame().width / Stage::size().width);
+        const float scale = float(Stage::windowSize().width / Stage::size().width);
         SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
         SDL_RenderClear(renderer_);
         const SDL_Color half{255, 255, 255, kHalf};
@@ -131,7 +131,7 @@ void sprites(benchmark::State& state) {
             state,
             [&] {
                 moveSprites(*scene, ++frame);
-                engine.frame();
+                engine.drawFrame();
             },
             [&] { plainQuads.draw(frame); });
     }
@@ -164,7 +164,7 @@ void spritesInWindow(benchmark::State& state) {
         state,
         [&] {
             moveSprites(*scene, ++frame);
-            engine->frame();
+            engine->drawFrame();
         },
         [&] {
             plainQuads.draw(frame);

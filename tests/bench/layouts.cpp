@@ -27,7 +27,7 @@ void opening(benchmark::State& state) {
     engine.tick();
     std::string largest;
     int nodes = 0;
-    for (const std::string& name : Layouts::all()) {
+    for (const std::string& name : Layouts::allNames()) {
         int count = countNodes(*Layouts::load(name));
         if (count > nodes) {
             nodes = count;

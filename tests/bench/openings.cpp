@@ -71,17 +71,17 @@ void memory(benchmark::State& state) {
     engine.tick();
     const double before = usedMegabytes();
     for (auto _ : state) {
-        for (const std::string& name : Layouts::all()) {
+        for (const std::string& name : Layouts::allNames()) {
             Ref<Node> screen = Layouts::load(name);
             Stage::scene()->addChild(screen);
             engine.tick();
-            engine.frame();
+            engine.drawFrame();
             screen->remove();
             engine.tick();
         }
     }
     state.counters["MB"] = usedMegabytes() - before;
-    state.counters["pages"] = double(Atlas::pages());  // of the atlas for small pictures and letters, 16 MB each
+    state.counters["pages"] = double(Atlas::pageCount());  // of the atlas for small pictures and letters, 16 MB each
 }
 BENCHMARK(memory)->Name("all screens, one after the other")->Unit(benchmark::kMillisecond)->Iterations(1);
 }  // namespace

@@ -18,7 +18,7 @@ std::string textOf(const std::string& file) {
 }
 
 TEST(Readme, ExampleScreenWorks) {
-    OwnFolder pack;
+    WritableTempFolder pack;
     for (const char* folder : {"layouts/sign", "tables"}) ASSERT_TRUE(Files::makeFolder(pack.path + folder));
     Files::write(pack.path + "layouts/sign/gift.xml", textOf(SHOWN "gift.xml"));
     std::string links = textOf("res/tables/links.json");
@@ -56,7 +56,7 @@ TEST(Readme, CommandsHaveValidOptions) {
 
 // The README starts the server without a pack folder, so the server must find its files by itself.
 TEST(Readme, ServerFindsItsResourcePacks) {
-    OwnFolder folder;
+    WritableTempFolder folder;
     const int port = 20000 + 4 * (getpid() % 3000);
     const std::string start = "echo $$; exec " PROGRAMS "snake-server --port " + std::to_string(port) + " --accounts " +
                               folder.path + "server.db";

@@ -26,5 +26,5 @@ std::vector<std::string> parseAtlasPngFiles(const std::string& filePath);  // th
 int64_t getFileLastModifyTime(const std::string& filePath);
 
 // Whether a loaded texture sheet has this picture.
-inline bool judgeIsInPlist(const std::string& name) { return Pictures::frameLoaded(name); }
+inline bool judgeIsInPlist(const std::string& name) { return Pictures::isFrameLoaded(name); }
 }  // namespace FileUtils

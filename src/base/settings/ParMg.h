@@ -64,7 +64,7 @@ struct LoginParameters {
 struct ServerPort {
     std::string ip;
     int port = 0;
-    bool known() const { return !ip.empty() && port > 0; }
+    bool isKnown() const { return !ip.empty() && port > 0; }
 };
 
 struct RunParameters {

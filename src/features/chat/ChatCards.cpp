@@ -73,7 +73,7 @@ Json titleAndVipLevel() {
 void storeTitles(const Json& list) {
     ChatHistory::chatTitleData.clear();
     for (const Json& row : list)
-        if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png"))
+        if (Pictures::isFrameLoaded("talktitle_" + row["id"].text() + ".png"))
             ChatHistory::chatTitleData.emplace_back(row);
     const auto worn = std::ranges::find(ChatHistory::chatTitleData, true, &ChatTitle::inuse);
     const bool noTitle = worn == ChatHistory::chatTitleData.end();  // none was chosen, or its friendship has ended
@@ -123,7 +123,7 @@ ChatPlayer::ChatPlayer(const Json& card)
       charmVal(card["charmVal"].number()),
       updateTime(card["updateTime"].integer()) {}
 
-void ChatPlayer::takeProfile(const Json& profile) {
+void ChatPlayer::applyProfile(const Json& profile) {
     nickname = profile["nickname"].text();
     headUrl = profile["figure_url"].text();
     headFrame = int(profile["picFrameId"].integer());

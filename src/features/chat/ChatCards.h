@@ -29,8 +29,8 @@ struct ChatTitle {
 
 struct ChatPlayer {
     ChatPlayer() = default;
-    explicit ChatPlayer(const Json& card);  // `card`: a message's field `sendUser`
-    void takeProfile(const Json& profile);  // `profile`: from a red envelope
+    explicit ChatPlayer(const Json& card);   // `card`: a message's field `sendUser`
+    void applyProfile(const Json& profile);  // `profile`: from a red envelope
     std::string accid, nickname, headUrl, groupName;
     int headFrame = 0, dressLv = 1, talkboxId = 0, sex = 1, groupRole = 0;
     double charmVal = 0;

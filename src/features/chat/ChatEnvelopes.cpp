@@ -27,7 +27,7 @@ constexpr size_t kMaxIdsPerRequest = 200;  // the server ignores any further ids
 std::string folder;                  // empty before the login
 Json states;                         // rows of `id` and `state`, without open envelopes
 std::vector<std::string> confirmed;  // private envelopes whose arrival was reported, latest first
-std::map<ChatHistory::Key, std::vector<std::string>> unopened;  // ids by conversation
+std::map<ChatHistory::ConversationKey, std::vector<std::string>> unopened;  // ids by conversation
 std::optional<int64_t> lastStateRequest;
 
 PD::ResetAtLogin resetState([] {
@@ -38,7 +38,7 @@ PD::ResetAtLogin resetState([] {
     lastStateRequest.reset();
 });
 
-void notifyChanged(const ChatHistory::Key& conversation) {
+void notifyChanged(const ChatHistory::ConversationKey& conversation) {
     Events::dispatch(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE,
                      Json{{"chatGroupType", conversation.first}, {"id", conversation.second}});
 }

@@ -36,8 +36,8 @@ struct Conversation {
     std::vector<ChatEntry> entries;  // oldest first, with time marks between them
     Unread unread;
 };
-using Key = std::pair<int, std::string>;  // channel and id
-inline std::map<Key, Conversation> chatContentData;
+using ConversationKey = std::pair<int, std::string>;  // channel and id
+inline std::map<ConversationKey, Conversation> chatContentData;
 
 // True after the login's reply, which tells whose chat this is. Earlier messages are dropped.
 bool isReady();

@@ -86,7 +86,7 @@ void readEnvelope(ChatEntry& entry, ChatPlayer& sender, const Json& content) {
     entry.over = ChatHistory::checkRedEnvelopeState(entry.redEnvelopeId);
     const bool hadNoName = sender.nickname.empty();
     const Json profile = Json::parse(native().reSaveJsonData(content[2].text()));
-    if (profile.isObject()) sender.takeProfile(profile);
+    if (profile.isObject()) sender.applyProfile(profile);
     if (hadNoName || sender.accid == ChatHistory::sysMsgAccid) ChatHistory::updateChatPlayerInfo(sender, true);
 }
 

@@ -27,7 +27,7 @@ int watchdog = 0;
 namespace SocketChatClient {
 void connect() {
     const bool desktop = shell().platform() == Platform::windows;
-    if (!desktop && !PM.serverPortChat.known()) {
+    if (!desktop && !PM.serverPortChat.isKnown()) {
         AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
                                     {{"userReleaseLink", PM.userReleaseLink}, {"status", "start chatsocket"}});
         return Events::dispatch(TM::UPDATE_ResetconnectGame);

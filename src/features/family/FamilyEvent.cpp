@@ -39,8 +39,8 @@ std::optional<FamilyZdyTaskVO> FamilyZdyTaskVO::decode(const Json& record) {
     }
     return task;
 }
-bool FamilyZdyTaskVO::own() const { return acceptor && acceptor->accid == PD::user.accid; }
-bool FamilyZdyTaskVO::refreshing() const { return refreshCdTime / 1000 > PD::getServerTime_Sec(); }
+bool FamilyZdyTaskVO::isAcceptedByPlayer() const { return acceptor && acceptor->accid == PD::user.accid; }
+bool FamilyZdyTaskVO::isRefreshing() const { return refreshCdTime / 1000 > PD::getServerTime_Sec(); }
 std::string FamilyZdyTaskVO::getScoreRatioStr() const {
     return scoreRatio > kUsualScoreRatio ? Json(double(scoreRatio) / 100).text() + "%" : "";
 }
@@ -109,7 +109,9 @@ FamilyZdyTaskVO* FamilyZdyActivityInfoVO::find(const Json& uniqueId) {
 const FamilyZdyTaskVO* FamilyZdyActivityInfoVO::getTaskByIndex(const Json& uniqueId) const {
     return const_cast<FamilyZdyActivityInfoVO*>(this)->find(uniqueId);
 }
-bool FamilyZdyActivityInfoVO::alreadyRecv() const { return std::ranges::any_of(tasks, &FamilyZdyTaskVO::own); }
+bool FamilyZdyActivityInfoVO::alreadyRecv() const {
+    return std::ranges::any_of(tasks, &FamilyZdyTaskVO::isAcceptedByPlayer);
+}
 void FamilyZdyActivityInfoVO::updateTask(const Json& task) {
     if (FamilyZdyTaskVO* stored = find(task["uniqueId"])) *stored = *FamilyZdyTaskVO::decode(task);
 }

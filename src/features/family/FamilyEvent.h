@@ -26,9 +26,9 @@ struct FamilyZdyTaskVO {
     };
     std::optional<Acceptor> acceptor;
 
-    bool exclusive() const { return type == FM::Zdy_Task_Type::EXCLUSIVE; }
-    bool own() const;  // whether the player has accepted it
-    bool refreshing() const;
+    bool isExclusive() const { return type == FM::Zdy_Task_Type::EXCLUSIVE; }
+    bool isAcceptedByPlayer() const;  // whether the player has accepted it
+    bool isRefreshing() const;
     std::string getScoreRatioStr() const;  // such as "150%"; "" up to 100 %
     double percent() const;
 };
@@ -45,7 +45,7 @@ struct FamilyZdyInfo {  // the event's scores, counters and prices; `Jf` means p
         int64_t left() const { return total - used; }
     };
     Refreshes common, personal;
-    const Refreshes& refreshesOf(const FamilyZdyTaskVO& task) const { return task.exclusive() ? personal : common; }
+    const Refreshes& refreshesOf(const FamilyZdyTaskVO& task) const { return task.isExclusive() ? personal : common; }
     bool pubRefreshEnabled = false;
     struct Gear {  // a tier of the families
         int rank = 0;

@@ -32,7 +32,7 @@ FamilyGuest::FamilyGuest(const Json& record)
 
 namespace FM {
 FastApply::FastApply(const Json& record)
-    : fastApplyStatus(int(record["fastApplyStatus"].integer(nobody))),
+    : fastApplyStatus(int(record["fastApplyStatus"].integer(noFamily))),
       nextAvailableTs(record["nextAvailableTs"].integer()),
       fastJoinText(record["fastJoinText"].text()),
       firstTimeRewards(ItemVO::decodeList(record["firstTimeRewards"])) {}

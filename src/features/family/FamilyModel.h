@@ -23,15 +23,15 @@ struct FamilyGuest {
 namespace FM {
 struct FastApply {  // one tap that applies to many families
     explicit FastApply(const Json& record);
-    enum : int { nobody = 2 };  // no family accepts applications
-    int fastApplyStatus = nobody;
+    enum : int { noFamily = 2 };  // no family accepts applications
+    int fastApplyStatus = noFamily;
     int64_t nextAvailableTs = 0;  // server time in milliseconds
     std::string fastJoinText;
     std::vector<ItemVO> firstTimeRewards;
 };
 
 // A family that the player is creating.
-struct Founding {
+struct NewFamily {
     std::string name;
     StyleIds styles{};
 };
@@ -50,8 +50,8 @@ public:
     std::optional<FastApply> fastApply;
 
     // --- Creating a family
-    static inline Founding founding;  // as chosen in the first step
-    static int64_t createCost();      // in diamonds
+    static inline NewFamily newFamily;  // as chosen in the first step
+    static int64_t createCost();        // in diamonds
 
     // --- The player's own family
     void decodeMyFamily(const Json& reply);

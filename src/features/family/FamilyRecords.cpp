@@ -16,7 +16,7 @@ std::string BuffAttrbuteVO::name() const {
     const PlainRow* row = GD::Attribute[id];
     return row ? (*row)["name"].text() : "";
 }
-bool BuffAttrbuteVO::percent() const {
+bool BuffAttrbuteVO::isPercent() const {
     const PlainRow* row = GD::Attribute[id];
     return row && (*row)["dataType"].integer() == 1;
 }
@@ -118,7 +118,7 @@ std::optional<FamilyMemberVO> FamilyMemberVO::decode(const Json& record) {
                           .activationWeekly = record["activationWeekly"].integer(),
                           .isOnline = record["isOnline"].flag()};
 }
-bool FamilyMemberVO::own() const { return accid == PD::user.accid; }
+bool FamilyMemberVO::isPlayer() const { return accid == PD::user.accid; }
 const char* FamilyMemberVO::positionName() const {
     return FM::Position_name[position >= 0 && position < int(std::size(FM::Position_name)) ? position : 0];
 }
@@ -196,6 +196,6 @@ const FamilyMemberVO* MySelfFamilyVo::member(const std::string& accid) const {
 const FamilyMemberVO* MySelfFamilyVo::self() const { return member(PD::user.accid); }
 std::vector<FamilyMemberVO> MySelfFamilyVo::others() const {
     std::vector<FamilyMemberVO> result = members;
-    std::erase_if(result, [](const FamilyMemberVO& member) { return member.own(); });
+    std::erase_if(result, [](const FamilyMemberVO& member) { return member.isPlayer(); });
     return result;
 }

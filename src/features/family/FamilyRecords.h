@@ -24,7 +24,7 @@ struct BuffAttrbuteVO {
     int64_t id = 0;
     Json value;  // as sent
     std::string name() const;
-    bool percent() const;  // whether the value is shown in percent
+    bool isPercent() const;  // whether the value is shown in percent
 };
 
 struct FamilyBuffVO {
@@ -50,7 +50,7 @@ struct FamilyInfoVO {
     int dressUpRequired = 0;    // dress level needed to join
     int64_t seasonGroupId = 0;  // above 0: the family takes part in the event
 
-    bool full() const { return memberNum >= maxMemberNum; }
+    bool isFull() const { return memberNum >= maxMemberNum; }
     void updateFamilyStatus(int joinReplyStatus);
     // Rights by position. The lists don't contain the leader, who has all rights.
     bool getFamilyJoinPermission(int pos) const { return hasRight(mayApprove_, pos); }
@@ -75,7 +75,7 @@ struct FamilyMemberVO {
     int rankId = 0, dressLv = 1, position = 0;
     int64_t avatarFrame = 0, activationDaily = 0, activationWeekly = 0;
     bool isOnline = false;
-    bool own() const;
+    bool isPlayer() const;
     const char* positionName() const;
 };
 

@@ -17,7 +17,7 @@ PD::ResetAtLogin resetState([] {
 PD::LoginPart part("mail_index", [](const Json&) { AM::reqMailList(); });
 
 bool isPending(const PD::Mail& mail) {
-    return mail.claimable() || (mail.type == kPlain && mail.state == PD::Mail::unread);
+    return mail.isClaimable() || (mail.type == kPlain && mail.state == PD::Mail::unread);
 }
 }  // namespace
 

@@ -17,8 +17,8 @@ struct Mail {
     };
     Mail() = default;
     explicit Mail(const Json& record);
-    bool done() const { return state == (hasGoods ? claimed : read); }
-    bool claimable() const { return hasGoods && state != claimed; }
+    bool isDone() const { return state == (hasGoods ? claimed : read); }
+    bool isClaimable() const { return hasGoods && state != claimed; }
 
     Json key;  // the server's id of the mail
     std::string title, content;

@@ -56,7 +56,7 @@ void setFuncState(int id, int state, const FuncChange& change) {
     const std::string transition = " " + std::to_string(id) + " -> " + std::to_string(state);
     if (change.notify & Notify::NotifyServer) {
         AM::printLog("通知服务器功能锁状态" + transition);
-        AM::sendUntilAnswered("guide_set_status", {{"moduleId", id}, {"status", state}}, change.answered);
+        AM::sendUntilAnswered("guide_set_status", {{"moduleId", id}, {"status", state}}, change.onReply);
     }
     if (change.notify & Notify::NotifyClient) {
         AM::printLog("通知客户端功能锁状态" + transition);

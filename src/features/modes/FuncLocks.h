@@ -66,7 +66,7 @@ struct FuncChange {
     std::optional<std::string> tip;
     std::optional<int> unlockType;
     int notify = funcLockNotifyEnums::NotifyAll;
-    std::function<void(const Reply&)> answered;  // gets the server's reply, see AM::sendUntilAnswered
+    std::function<void(const Reply&)> onReply;  // gets the server's reply, see AM::sendUntilAnswered
 };
 void setFuncState(int id, int state, const FuncChange& change = {});
 void notifyFuncState();                  // dispatches UPDATE_FUNC_LOCK_STATE for every feature

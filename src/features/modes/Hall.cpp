@@ -54,7 +54,7 @@ void stopLeaving() {
 }
 
 void goToMatch(FightMode mode, int feature) {
-    if (!hall() || !Hall::isLeaving()) return;
+    if (!hall() || !Hall::isPreparingSoloMatch()) return;
     if (PD::getFuncState(feature) < State::End) PD::setFuncState(feature, State::End);
     PM.fightMode = mode;
     MainScene::switchLater(MainScene::skip);
@@ -170,7 +170,7 @@ void openLobby(const Hall::DevourPara& para) {
 }  // namespace
 
 namespace Hall {
-bool isLeaving() { return leaving.isActive(); }
+bool isPreparingSoloMatch() { return leaving.isActive(); }
 
 bool isButtonLock(int id, bool noTip) {
     if (PD::getFuncState(id) != State::Locked) return false;
@@ -186,7 +186,7 @@ bool mayEnter(int id) {
 }
 
 void enterEndlessGame() {
-    if (!hall() || isLeaving() || isButtonLock(Func::GameEndless)) return;
+    if (!hall() || isPreparingSoloMatch() || isButtonLock(Func::GameEndless)) return;
     startLeaving();
     const TrialSkin trialSkin{.model = PD::model_before::fight, .start = startEndless, .onStay = stopLeaving};
     auto onFailure = [](const std::string& message) {
@@ -197,7 +197,7 @@ void enterEndlessGame() {
 }
 
 void enterSurviveGame() {
-    if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
+    if (!hall() || isPreparingSoloMatch() || isButtonLock(Func::GameSurvive)) return;
     startLeaving();
     // The first match is the tutorial. The player takes nothing on trial into it.
     if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
@@ -230,7 +230,7 @@ void openDevourPanel(DevourPara para) {
 bool isPassingThrough() {
     // Being in a black-hole lobby doesn't count, although the lobby also sets `fightMode`.
     const bool playsAgain = PM.fightMode != fightMode_no && PM.fightMode != fightMode_devour;
-    if (!hall() || !(playsAgain || isLeaving() || passing.isActive())) return false;
+    if (!hall() || !(playsAgain || isPreparingSoloMatch() || passing.isActive())) return false;
     // Windows without children are invisible: they still wait for their data.
     return std::ranges::all_of(Panels::layer()->children(),
                                [](const Ref<Node>& window) { return window->children().empty(); });

@@ -13,7 +13,7 @@ bool mayEnter(int id);
 
 // --- Solo matches
 // Returns whether a solo match is being prepared. Further taps on these modes are ignored meanwhile.
-bool isLeaving();
+bool isPreparingSoloMatch();
 void enterEndlessGame();
 void enterSurviveGame();
 

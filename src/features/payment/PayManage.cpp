@@ -27,7 +27,7 @@ constexpr const char *kConfirmingPayment = "正在确认支付", *kPaidLateEvent
 // The last payment. It is repeated after the player has bound an account.
 struct Payment {
     Purchase data;
-    PMG::Paid callBack;
+    PMG::PaymentCallback callBack;
 } lastPayment;
 
 Json paramsFrom(const Purchase& data) {
@@ -172,7 +172,7 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
     onChoice(chooser, "bg/BlueBtn", std::move(types.blue));
 }
 
-void pay(const Purchase& data, Paid callBack, Node* button) {
+void pay(const Purchase& data, PaymentCallback callBack, Node* button) {
     AM::printLog(paramsFrom(data), "请求支付");
     if (data.id == 0) return;
     lastPayment = {data, callBack};

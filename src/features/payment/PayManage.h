@@ -53,8 +53,8 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types);
 // `callBack` gets each answer that arrives before the next login, even if the screen has closed, so check that a screen
 // still exists. `result` is 0 if the purchase is paid, and -2 if the player must bind an account before it is repeated.
 // `button` is disabled meanwhile.
-using Paid = std::function<void(const Reply&)>;
-void pay(const Purchase& data, Paid callBack, Node* button = nullptr);
+using PaymentCallback = std::function<void(const Reply&)>;
+void pay(const Purchase& data, PaymentCallback callBack, Node* button = nullptr);
 void doLastPay();          // repeats a purchase after the player has bound an account
 void handleLatePayment();  // called when an order that got no answer turns out to be paid
 

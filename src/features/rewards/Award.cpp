@@ -204,7 +204,7 @@ std::vector<RewardItem> rewardItems(const Json& reward) {
 }
 
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {
-    const Weak<Node> screenNode(para.others ? para.others : button);
+    const Weak<Node> screenNode(para.alsoDisabled ? para.alsoDisabled : button);
     auto onPopupClosed = [screenNode, onPopupClosed = para.onPopupClosed] {
         if (onPopupClosed && isValid(screenNode)) onPopupClosed();
     };
@@ -225,9 +225,9 @@ void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwa
                    {.apply = applyReward,
                     .show = updateScreen,
                     .withAnimi = para.withAnimi,
-                    .others = para.others,
+                    .alsoDisabled = para.alsoDisabled,
                     .callerReloads = bool(para.reload),
-                    .ad = para.ad,
+                    .adPlacement = para.adPlacement,
                     .onAdWatched = para.onAdWatched});
 }
 

@@ -57,8 +57,8 @@ struct ClaimAwardPara {
     std::function<Json(const Json& data)> award;  // returns the reward record, if it isn't the reply's whole data
     // Reports a refusal instead of the toast. Returns whether to reload.
     std::function<bool(const Reply& reply)> onRefused;
-    Node* others = nullptr;             // is disabled, too: the button's list, or other buttons for the same reward
-    std::string ad;                     // placement of an ad that the player must watch first
+    Node* alsoDisabled = nullptr;       // is disabled, too: the button's list, or other buttons for the same reward
+    std::string adPlacement;            // placement of an ad that the player must watch first
     std::function<void()> onAdWatched;  // called when the player has watched the whole ad
     int frame = RewardMg::grid;         // the frame of the reward popup
     bool withAnimi = true;              // the link's loading overlay

@@ -55,7 +55,7 @@ public:
         lineHeight_ = list_->height() / kLinesInView;
         list_->removeChildren();
         list_->setInnerSize({list_->width(), std::max(plan_.lines, kLinesInView) * lineHeight_});
-        list_->setBar(plan_.scrolls());
+        list_->setScrollBarVisible(plan_.scrolls());
         list_->setBounce(plan_.scrolls());
         list_->setClipping(false);
         list_->parent()->setClipping(plan_.scrolls());  // the parent leaves room above the first line
@@ -89,7 +89,7 @@ private:
             auto* snake =
                 list_->add<RewardSnake>(PrizeLine{.first = plan_.positionOf(first, list_->innerSize(), lineHeight_),
                                                   .prizes = std::min(plan_.inLine, plan_.cells - first),
-                                                  .pitch = plan_.pitch,
+                                                  .spacing = plan_.pitch,
                                                   .left = -margin,
                                                   .right = list_->width() + margin,
                                                   .entersFromLeft = line > 0,
@@ -161,8 +161,8 @@ void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan
     ScrollView* list = itemPanel ? listIn(itemPanel) : nullptr;
     if (!list || !sample) return;
     const int count = int(rows.size());
-    auto reveal = std::make_shared<Reveal>(panel, list, sample, std::move(rows), scan, pace.pitch);
+    auto reveal = std::make_shared<Reveal>(panel, list, sample, std::move(rows), scan, pace.spacing);
     if (count == 0) return;
-    itemPanel->run(
-        Act::repeat(count, Act::sequence({Act::wait(pace.every), Act::call([reveal] { reveal->showNextCell(); })})));
+    itemPanel->run(Act::repeat(
+        count, Act::sequence({Act::wait(pace.secondsPerCell), Act::call([reveal] { reveal->showNextCell(); })})));
 }

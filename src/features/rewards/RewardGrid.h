@@ -19,8 +19,8 @@ struct RewardScan {
 RewardScan scanReward(const std::vector<RewardRow>& rows);
 
 struct RevealPace {
-    double pitch = 200;  // points from one cell to the next
-    double every = 0.2;  // seconds between two cells
+    double spacing = 200;         // points from one cell to the next
+    double secondsPerCell = 0.2;  // seconds between two cells
 };
 // Fills the layout's `itemPanel` with copies of its `item`. Stops if `panel` is removed.
 void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan, RevealPace pace = {});

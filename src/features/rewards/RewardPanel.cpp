@@ -193,7 +193,7 @@ private:
         const double margin = (Stage::size().width - list->width()) / 2;
         auto* snake = list->add<RewardSnake>(PrizeLine{.first = first->position(),
                                                        .prizes = prizes,
-                                                       .pitch = kPitch,
+                                                       .spacing = kPitch,
                                                        .left = -margin,
                                                        .right = list->width() + margin});
         snake->setOrder(kBehindOrder);

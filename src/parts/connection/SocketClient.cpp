@@ -69,7 +69,7 @@ void reconnectOrAsk() {
 namespace SocketClient {
 void connect() {
     const bool isDesktop = shell().platform() == Platform::windows;
-    if (!isDesktop && !PM.serverPort.known()) {
+    if (!isDesktop && !PM.serverPort.isKnown()) {
         AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
                                     {{"userReleaseLink", PM.userReleaseLink}, {"status", "start socket"}});
         return Events::dispatch(TM::UPDATE_ResetconnectGame);

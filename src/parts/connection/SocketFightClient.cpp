@@ -23,7 +23,7 @@ namespace SocketFightClient {
 void connect() {
     if (!connection.mayConnect()) return;
     const ServerPort& server = PM.serverPortFight;
-    if (!server.known()) return Log::info("没有拿到战斗服socket的ip和port");
+    if (!server.isKnown()) return Log::info("没有拿到战斗服socket的ip和port");
     Log::info("连接战斗服 " + server.ip + " " + std::to_string(server.port));
     connection.open(server.ip, server.port);
     AM::reportConnectSocketInfo(AM::ConnectReport::fight, {{"ip", server.ip}, {"port", server.port}});

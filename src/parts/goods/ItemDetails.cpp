@@ -36,7 +36,7 @@ void awardDetails(Node* parentNode, int64_t id) {
     }
     view.setVisible("box", item->fields["IsNiChang"].integer() != 0);
     if (auto list = view.node<ListView>("ListView_1")) {
-        list->setBar(false);
+        list->setScrollBarVisible(false);
         addRichText(list, {.width = kWidth})->push({.color = kTextColor, .text = item->itemDes, .size = kFontSize});
     }
     parentNode->addChild(popup);

@@ -22,11 +22,11 @@ RewardSnake::RewardSnake(const PrizeLine& line)
       begin_(line.entersFromLeft ? line.left - kOutside : line.first.x - kTail),
       end_(line.exitsRight
                ? line.right + kOutside
-               : std::min(line.first.x + (line.prizes - 1) * line.pitch + kHeadAhead, line.right - kHeadRoom)) {
+               : std::min(line.first.x + (line.prizes - 1) * line.spacing + kHeadAhead, line.right - kHeadRoom)) {
     setAnchor({0, 0});
     std::vector<Vec2> path;
     for (double x = begin_; x < end_ + kStep; x += kStep) {
-        path.push_back({x, line.first.y + kWave * std::sin((x - line.first.x) * kPi / line.pitch)});
+        path.push_back({x, line.first.y + kWave * std::sin((x - line.first.x) * kPi / line.spacing)});
     }
     Image* trail = add<Image>("reward/trail");
     trail->setAnchor({0, 0.5});
@@ -45,7 +45,7 @@ RewardSnake::RewardSnake(const PrizeLine& line)
 
 void RewardSnake::swallow(int prize, double seconds) {
     const bool isLast = prize + 1 == line_.prizes;
-    const double headX = isLast ? end_ : line_.first.x + prize * line_.pitch + kHeadAhead;
+    const double headX = isLast ? end_ : line_.first.x + prize * line_.spacing + kHeadAhead;
     snake_->crawl((headX - begin_) / (end_ - begin_) * snake_->length(), seconds);
     snake_->gulp();
 }
@@ -53,13 +53,13 @@ void RewardSnake::swallow(int prize, double seconds) {
 void PrizeStage::addSnake(Node* stage, Vec2 middle, int prizes) {
     constexpr double kSnakeScale = 1.3, kDashSeconds = 0.7;
     if (!stage) return;
-    const Vec2 first = middle - Vec2{pitch * (prizes - 1) / 2, 0};
+    const Vec2 first = middle - Vec2{spacing * (prizes - 1) / 2, 0};
     auto* parent = stage->add<Node>();
     parent->setOrder(kBackOrder);
     parent->setPosition(first);
     parent->setScale(kSnakeScale);
     auto* snake = parent->add<RewardSnake>(PrizeLine{.prizes = prizes,
-                                                     .pitch = pitch / kSnakeScale,
+                                                     .spacing = spacing / kSnakeScale,
                                                      .left = parent->localPoint({0, 0}).x,
                                                      .right = parent->localPoint({Stage::size().width, 0}).x});
     snake->swallow(prizes - 1, kDashSeconds);

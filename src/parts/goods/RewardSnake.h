@@ -10,7 +10,7 @@ struct PrizeLine {
     Vec2 first;  // position of the first prize, in points of the parent
     int prizes = 1;
     // Distance between two prizes.
-    double pitch = 200;
+    double spacing = 200;
     double left = 0, right = 0;  // edges of the screen
     bool entersFromLeft = false, exitsRight = false;
 };
@@ -28,7 +28,7 @@ private:
 
 // The arrangement for one or two prizes: larger, further apart, and with the snake that brings them.
 struct PrizeStage {
-    static constexpr double size = 1.7, pitch = 300;
+    static constexpr double size = 1.7, spacing = 300;
     static bool fits(size_t prizes) { return prizes <= 2; }
     static void addSnake(Node* stage, Vec2 middle, int prizes);  // behind the nodes of `stage`
 };

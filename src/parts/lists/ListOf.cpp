@@ -16,7 +16,7 @@ constexpr double kPageRetrySeconds = 1;
 const std::string kCellNamePrefix = "cell_";
 }  // namespace
 
-struct RecordList::Body {
+struct RecordList::Impl {
     ListPara para;
     Fill fill;
     std::function<void(int)> onClicked;
@@ -36,7 +36,7 @@ struct RecordList::Body {
         return cell;
     }
 
-    void fillCell(const std::shared_ptr<Body>& self, ListCell& cell, int index) const {
+    void fillCell(const std::shared_ptr<Impl>& self, ListCell& cell, int index) const {
         cell.idx = index;
         Node* content = cell.children().front();
         if (content->name().empty() || content->name().starts_with(kCellNamePrefix))
@@ -92,11 +92,11 @@ struct RecordList::Body {
     void widenHost();
     double contentHeight(int count) const {
         const double rows = std::ceil(double(count) / para.columns), row = sample->height() + para.gap.y;
-        return para.first + rows * row - para.gap.y + para.last;
+        return para.startPadding + rows * row - para.gap.y + para.endPadding;
     }
 };
 
-void RecordList::Body::widenHost() {
+void RecordList::Impl::widenHost() {
     const double extraWidth = AM::getGapSize().width, cellWidth = sample->width() + para.gap.x;
     Node& host = *para.host;
     host.setSize({host.width() + extraWidth, host.height()});
@@ -106,13 +106,13 @@ void RecordList::Body::widenHost() {
 }
 
 // Chooses the cell size and the padding so that the cells are centred in the host, with gaps only between them.
-TableViewPara RecordList::Body::tablePara() {
+TableViewPara RecordList::Impl::tablePara() {
     if (para.fillsWideScreen) widenHost();
     const Size cell = sample->size(), hostSize = para.host->size();
     const Vec2 gap = para.gap;
     TableViewPara table{.host = para.host, .isVertical = para.isVertical};
-    table.firstCellPadding = para.first;
-    table.lastCellPadding = para.last;
+    table.firstCellPadding = para.startPadding;
+    table.lastCellPadding = para.endPadding;
     if (para.isVertical) {
         double width = para.columns * (cell.width + gap.x);
         inset = {std::max(0.0, hostSize.width - width + gap.x) / 2, 0};
@@ -126,20 +126,20 @@ TableViewPara RecordList::Body::tablePara() {
     return table;
 }
 
-RecordList::RecordList() : body_(std::make_shared<Body>()) {}
-CheckedPtr<TableViewEx> RecordList::list() const { return body_->list.get(); }
-void RecordList::choose(int index) { body_->choose(index); }
+RecordList::RecordList() : impl_(std::make_shared<Impl>()) {}
+CheckedPtr<TableViewEx> RecordList::list() const { return impl_->list.get(); }
+void RecordList::choose(int index) { impl_->choose(index); }
 double RecordList::alignRight(bool on) {
     if (!list()) return 0;
-    const ListPara& para = body_->para;
-    const double contentWidth = list()->getCellNum() * (body_->sample->width() + para.gap.x) - para.gap.x;
-    const double freeWidth = std::max(0.0, para.host->width() - para.first - contentWidth - para.last);
+    const ListPara& para = impl_->para;
+    const double contentWidth = list()->getCellNum() * (impl_->sample->width() + para.gap.x) - para.gap.x;
+    const double freeWidth = std::max(0.0, para.host->width() - para.startPadding - contentWidth - para.endPadding);
     const double shift = on ? freeWidth : 0;
-    list()->setX(list()->x() + shift - body_->rightShift);
-    body_->rightShift = shift;
+    list()->setX(list()->x() + shift - impl_->rightShift);
+    impl_->rightShift = shift;
     return shift;
 }
-void RecordList::setClickHandler(std::function<void(int)> fn) { body_->onClicked = std::move(fn); }
+void RecordList::setClickHandler(std::function<void(int)> fn) { impl_->onClicked = std::move(fn); }
 
 void RecordList::refresh() {
     if (list()) list()->refreshCells();
@@ -148,7 +148,7 @@ void RecordList::refresh() {
 void RecordList::build(ListPara para, Fill fill) {
     Node* host = para.host;
     if (!host) return;  // the search for the node has logged a warning
-    Body& body = *body_;
+    Impl& body = *impl_;
     if (para.sample) body.sample = para.sample;
     else if (!para.layout.empty()) body.sample = Layouts::load(para.layout);
     else if (const auto& children = host->contentNode()->children(); children.empty()) body.sample = nullptr;
@@ -156,49 +156,49 @@ void RecordList::build(ListPara para, Fill fill) {
     if (!body.sample) return;
     if (para.sample) para.sample->setVisible(false);
     para.columns = para.isVertical ? std::max(1, para.columns) : 1;
-    body.empty = para.empty;
-    body.rest = para.rest;
+    body.empty = para.emptyHint;
+    body.rest = para.filler;
     body.fill = std::move(fill);
     body.para = std::move(para);
     body.chosen = -1;
     body.rightShift = 0;
 
     TableViewPara table = body.tablePara();
-    table.cell = [self = body_](int) { return self->newCell(); };
-    table.fill = [self = body_](ListCell& cell, int index) { self->fillCell(self, cell, index); };
+    table.cell = [self = impl_](int) { return self->newCell(); };
+    table.fill = [self = impl_](ListCell& cell, int index) { self->fillCell(self, cell, index); };
     if (body.para.onPastEnd) {
-        table.onScrollViewScroll = [self = body_](TableView& view) { self->handleScroll(view); };
-        table.onScrollViewScrollFinish = [self = body_](TableView& view, Vec2 releaseOffset) {
+        table.onScrollViewScroll = [self = impl_](TableView& view) { self->handleScroll(view); };
+        table.onScrollViewScrollFinish = [self = impl_](TableView& view, Vec2 releaseOffset) {
             self->handlePull(view, releaseOffset);
         };
     }
     Ref<TableViewEx> list = TableViewFactory::createMultiCol(std::move(table), body.para.columns);
-    list->table().setBar(body.para.isVertical);
+    list->table().setScrollBarVisible(body.para.isVertical);
     body.list = list;
 }
 
 void RecordList::fitWindow(int count) const {
-    const ListPara& para = body_->para;
-    AM::fitWindow(para.window, para.host, count == 0 ? para.host->height() : body_->contentHeight(count));
+    const ListPara& para = impl_->para;
+    AM::fitWindow(para.window, para.host, count == 0 ? para.host->height() : impl_->contentHeight(count));
 }
 
 void RecordList::showRest(int count) const {
-    const Node &host = *body_->para.host, &rest = *body_->rest.get();
-    const double room = host.height() - body_->contentHeight(count);
-    body_->rest->setVisible(count > 0 && room >= rest.height());
-    body_->rest->setY(host.y() - host.anchor().y * host.height() + room / 2);
+    const Node &host = *impl_->para.host, &rest = *impl_->rest.get();
+    const double room = host.height() - impl_->contentHeight(count);
+    impl_->rest->setVisible(count > 0 && room >= rest.height());
+    impl_->rest->setY(host.y() - host.anchor().y * host.height() + room / 2);
 }
 
 // Keeps the rows in view where they are, also when the new records add rows below them.
 void RecordList::show(int count, UpdatePara para) {
     TableViewEx* view = list();
     if (!view) return;
-    if (body_->empty) body_->empty->setVisible(count == 0);
-    if (body_->rest) showRest(count);
-    if (body_->para.window && body_->para.host->visibleInTree()) fitWindow(count);
-    body_->pageRequestedAt = -kPageRetrySeconds;
-    if (para.jumpTo) *para.jumpTo /= body_->para.columns;  // the table counts rows
-    if (!para.jumpTo && body_->para.isVertical && view->getCellNum() > 0) {
+    if (impl_->empty) impl_->empty->setVisible(count == 0);
+    if (impl_->rest) showRest(count);
+    if (impl_->para.window && impl_->para.host->visibleInTree()) fitWindow(count);
+    impl_->pageRequestedAt = -kPageRetrySeconds;
+    if (para.jumpTo) *para.jumpTo /= impl_->para.columns;  // the table counts rows
+    if (!para.jumpTo && impl_->para.isVertical && view->getCellNum() > 0) {
         double scrolled = view->getContentOffset().y - view->getMinOffsetY();
         para.finishCb = [scrolled, finishCb = std::move(para.finishCb)](TableViewEx& list) {
             list.setContentOffset({0, list.getMinOffsetY() + scrolled});

@@ -25,13 +25,13 @@ struct ListPara {
     bool isVertical = true;
     // On a wide screen, the list grows to the right and gets more columns. Only for vertical lists.
     bool fillsWideScreen = false;
-    Vec2 gap;                         // between cells
-    double first = 0, last = 0;       // space before the first and after the last cell
-    bool selectable = false;          // a tap selects the cell, which then shows its node "chosen"
-    bool muted = false;               // taps make no sound
-    Node* empty = nullptr;            // shown while the list is empty
+    Vec2 gap;                                 // between cells
+    double startPadding = 0, endPadding = 0;  // space before the first and after the last cell
+    bool selectable = false;                  // a tap selects the cell, which then shows its node "chosen"
+    bool muted = false;                       // taps make no sound
+    Node* emptyHint = nullptr;                // shown while the list is empty
     Node* window = nullptr;           // the window around the list, which shrinks if there are few rows (AM::fitWindow)
-    Node* rest = nullptr;             // a picture beside the host, shown below the rows if they leave enough room
+    Node* filler = nullptr;           // a picture beside the host, shown below the rows if they leave enough room
     std::function<void()> onPastEnd;  // called when the player pulls the list past its last row: load the next page
 };
 
@@ -56,8 +56,8 @@ protected:
 private:
     void fitWindow(int count) const;
     void showRest(int count) const;
-    struct Body;
-    std::shared_ptr<Body> body_;
+    struct Impl;
+    std::shared_ptr<Impl> impl_;
 };
 
 template <class T>

@@ -111,7 +111,7 @@ void PagedScroll::resetInnerContainerSize() {
     int rows = rowCount(count_);
     double needed = rows * para_.cellSize.height + (rows - 1) * para_.subHeight + para_.height_add;
     setInnerSize({width(), std::max(needed, height())});
-    if (para_.autohideBar) setBar(needed > height());
+    if (para_.autohideBar) setScrollBarVisible(needed > height());
 }
 
 void PagedScroll::resetPosition() {

@@ -21,10 +21,10 @@ struct StripPlace {
 
 struct StripPara {
     Node* host = nullptr;
-    std::vector<StripPlace> places;                      // in the first and the last one, cells are invisible
-    double seconds = 0.15;                               // from one place to the next
-    std::function<void(int cell)> arrived;               // called when the strip has stopped at this cell
-    std::function<void(int cell, double scale)> placed;  // called for each cell whenever the strip moves
+    std::vector<StripPlace> places;                           // in the first and the last one, cells are invisible
+    double seconds = 0.15;                                    // from one place to the next
+    std::function<void(int cell)> onStopped;                  // called when the strip has stopped at this cell
+    std::function<void(int cell, double scale)> onCellMoved;  // called for each cell whenever the strip moves
 };
 
 class SlotStrip {
@@ -66,7 +66,7 @@ private:
         position_ = moving_ ? position_ + (distance > 0 ? step : -step) : targetCell_;
         passedCell_ = int(distance > 0 ? std::floor(position_) : std::ceil(position_));
         place();
-        if (!moving_ && para_.arrived) para_.arrived(targetCell_);
+        if (!moving_ && para_.onStopped) para_.onStopped(targetCell_);
     }
     void place() {
         const int last = int(para_.places.size()) - 1;
@@ -82,7 +82,7 @@ private:
             cell->setVisible(opacity > 0);
             cell->setOpacity(int(255 * opacity));
             cell->setOrder(int(100 - 10 * std::abs(slot - last / 2)));
-            if (para_.placed) para_.placed(i, scale);
+            if (para_.onCellMoved) para_.onCellMoved(i, scale);
         }
     }
 

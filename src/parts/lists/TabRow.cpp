@@ -11,10 +11,10 @@ void TabRow::build(Para para, std::function<void(int)> tapped) {
     pages_.clear();
     for (int i = 0; i < para_.count; ++i) {
         const std::string number = std::to_string(i + 1);
-        tabs_.emplace_back(para_.host.node(para_.tabs + number).get());
-        if (!para_.pages.empty()) pages_.emplace_back(para_.host.node(para_.pages + number).get());
+        tabs_.emplace_back(para_.host.node(para_.tabPrefix + number).get());
+        if (!para_.pagePrefix.empty()) pages_.emplace_back(para_.host.node(para_.pagePrefix + number).get());
         if (!tabs_.back()) continue;
-        tabs_.back()->onClick([this, tapped, tab = i + para_.first] {
+        tabs_.back()->onClick([this, tapped, tab = i + para_.firstTab] {
             if (tab == chosen_ || (para_.gap > 0 && !AM::getButtonState(para_.gap))) return;
             AM::playSound(TM::CLICK_BUT);
             tapped(tab);
@@ -25,7 +25,7 @@ void TabRow::build(Para para, std::function<void(int)> tapped) {
 void TabRow::choose(int chosen) {
     chosen_ = chosen;
     for (size_t i = 0; i < tabs_.size(); ++i) {
-        const bool on = int(i) + para_.first == chosen;
+        const bool on = int(i) + para_.firstTab == chosen;
         if (i < pages_.size() && pages_[i]) pages_[i]->setVisible(on);
         if (!tabs_[i]) continue;
         for (auto [part, visible] : {std::pair{"on", on}, {"Image_select", on}, {"off", !on}, {"Image_normal", !on}})

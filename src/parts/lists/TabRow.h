@@ -24,15 +24,15 @@ public:
         ByName host{nullptr};
         int count = 2;
         // Names in the layout, without their numbers. Without `pages`, the owner shows the pages.
-        std::string tabs = "tab_", pages;
-        int first = 1;                         // number of the first tab in `build`, `choose` and so on
+        std::string tabPrefix = "tab_", pagePrefix;
+        int firstTab = 1;                      // number of the first tab in `build`, `choose` and so on
         std::optional<TextColors> textColors;  // of the tab's text "title" or "text" (in older layouts "Text_name")
         double gap = 0;                        // seconds during which further taps are ignored, as in `ByName::onTap`
     };
     void build(Para para, std::function<void(int tab)> tapped);
     void choose(int tab);
     int chosen() const { return chosen_; }
-    CheckedPtr<Node> tab(int tab) const { return tabs_[size_t(tab - para_.first)].get(); }
+    CheckedPtr<Node> tab(int tab) const { return tabs_[size_t(tab - para_.firstTab)].get(); }
     ByName operator[](int tab) const { return ByName(this->tab(tab)); }
 
 private:

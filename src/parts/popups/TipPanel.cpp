@@ -40,10 +40,10 @@ void showTip(const std::string& content, TipPara para) {
     const int order = para.order.value_or(TM::tier::tip);
     AM::setGlobalOrder(panel, order);
     parent->addChild(panel, order);
-    floatAway(panel, bg, content, para.delaytime, para.delaytime + 0.4);
+    playToast(panel, bg, content, para.delaytime, para.delaytime + 0.4);
 }
 
-void floatAway(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay) {
+void playToast(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay) {
     if (auto label = AM::getNode<Text>(bg, "content")) {
         label->setText(content);
         const double widest = Stage::size().width - kMargins;

@@ -18,5 +18,5 @@ namespace TipMg {
 void showTip(const std::string& content, TipPara para = {});
 // Shows `content` in `bg`, made wide enough for it. `bg` pops in, stays for `staySeconds`, and rises. Then `panel` is
 // removed.
-void floatAway(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay);
+void playToast(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay);
 }  // namespace TipMg

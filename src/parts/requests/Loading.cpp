@@ -24,14 +24,14 @@ void loadPage(PagedList& list, const std::string& link, Json params, int page, P
     if (page > 1 && (list.isLoading || list.loadOver)) return;
     if (page <= 1 || list.page == 0) {  // page 1 must come first
         page = 1;
-        list = {.data = std::move(list.data), .hasLoaded = list.hasLoaded, .number = ++lastNumber};
+        list = {.data = std::move(list.data), .hasLoaded = list.hasLoaded, .loadNumber = ++lastNumber};
     }
     list.isLoading = true;
     params.set("page", page);
     const bool hasCallback = bool(callback);
-    auto onReply = [&list, page, number = list.number, callback = std::move(callback),
+    auto onReply = [&list, page, number = list.loadNumber, callback = std::move(callback),
                     onBackgroundLoad](const Reply& reply) {
-        if (list.number != number) return;
+        if (list.loadNumber != number) return;
         list.isLoading = false;
         if (!reply.ok()) {
             if (callback) TipMg::showTip(reply.message());

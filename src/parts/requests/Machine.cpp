@@ -269,11 +269,12 @@ void requestEvent(const std::string& linkName, Json params, const std::string& e
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para) {
     if (button && !button->touchEnabled()) return;
     if (!ReqMg::getPlatformCallData(linkName)) return requestMsg(linkName);  // logs a warning; no reply will come
-    auto setDisabled = [button = Weak<Node>(button), others = Weak<Node>(para.others)](bool disabled) {
+    auto setDisabled = [button = Weak<Node>(button), others = Weak<Node>(para.alsoDisabled)](bool disabled) {
         if (isValid(button)) button->setTouchEnabled(!disabled);
         if (isValid(others)) others->setEnabled(!disabled);
     };
-    Node* owner = para.others ? para.others : button;  // the list may rebuild the button's row in the meantime
+    Node* owner =
+        para.alsoDisabled ? para.alsoDisabled : button;  // the list may rebuild the button's row in the meantime
     auto onReply = [=, screen = Weak<Node>(owner)](const Reply& reply) {
         setDisabled(false);
         if (para.apply) para.apply(reply);
@@ -291,8 +292,8 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
     Input::blockCostlyClicks();
     // If the same claim got no reply before, the player has already watched its ad.
     if (!params.isObject()) params = Json::object();
-    if (para.ad.empty() || IdempotentRequest::isUnanswered(linkName + params.dump())) return request();
-    watchAd(owner, para.ad, [=](bool seen) {
+    if (para.adPlacement.empty() || IdempotentRequest::isUnanswered(linkName + params.dump())) return request();
+    watchAd(owner, para.adPlacement, [=](bool seen) {
         if (!seen) return setDisabled(false);
         if (para.onAdWatched) para.onAdWatched();
         request();

@@ -54,11 +54,11 @@ struct ClaimPara {
     bool withAnimi = true;
     // A node that is disabled, too, with all that is in it, because it has other ways to the same goods. For a row of a
     // list, pass the list: `show` then runs even if the row has been rebuilt.
-    Node* others = nullptr;
+    Node* alsoDisabled = nullptr;
     bool callerReloads = false;  // after a refusal, the caller reloads what it shows; otherwise all windows do
     // The placement of an ad that the player must watch first. If the claim got no reply, he needn't watch it again.
     // `onAdWatched` runs when he has seen the whole ad. Otherwise a toast tells him the reason, and nothing is claimed.
-    std::string ad;
+    std::string adPlacement;
     std::function<void()> onAdWatched;
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);

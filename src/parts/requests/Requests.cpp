@@ -131,13 +131,13 @@ namespace AM {
 void sendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered,
                        bool withAnimi, std::function<void()> ended) {
     withAnimi &= bool(answered);
-    sendReport(std::make_shared<Report>(Report{link, params, std::move(answered), PD::player(),
+    sendReport(std::make_shared<Report>(Report{link, params, std::move(answered), PD::lastKnownPlayer(),
                                                IdempotentRequest::newNumber(), withAnimi, std::move(ended)}));
 }
 
 void resendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
     const auto report = std::make_shared<Report>(
-        Report{link, params, std::move(answered), PD::player(), IdempotentRequest::newNumber(), false});
+        Report{link, params, std::move(answered), PD::lastKnownPlayer(), IdempotentRequest::newNumber(), false});
     SchedulerUtils::scheduleOnce([report] { sendReport(report, true); }, kResendSeconds);
 }
 

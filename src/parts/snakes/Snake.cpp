@@ -25,7 +25,7 @@ constexpr double kHighResolutionScale = 2;  // above this scale, pictures are dr
 constexpr double kStepSeconds = 0.025;
 constexpr int kInitialSteps = 48;  // so that the snake is already swaying when it is first seen
 constexpr int kPointsPerStep = 3, kTurnPerStep = 2, kFirstTurn = 12, kMaxTurn = 18;
-// For `showCrawl`: the radii of the largest and the smallest bead, how they grow with the length, and the distance
+// For `showProgressSnake`: the radii of the largest and the smallest bead, how they grow with the length, and the distance
 // between beads, in radii.
 constexpr double kMaxBeadRadius = 28, kMinBeadRadius = 13, kBeadGrowth = 0.62, kBeadGap = 1.1;
 constexpr double kNod = 6, kNodSeconds = 1.2;
@@ -226,7 +226,7 @@ void showFace(Node* parent, int64_t skinID, double size) {
     parent->stopActions();
     const std::string id = std::to_string(skinID);
     auto* face =
-        parent->add<Image>((Pictures::declared("skin_face_" + id) ? "skin_face_" : "skin_head_") + id + ".png");
+        parent->add<Image>((Pictures::isDeclared("skin_face_" + id) ? "skin_face_" : "skin_head_") + id + ".png");
     face->setSize({size, size});
     face->setPosition({parent->width() / 2, parent->height() / 2});
 }
@@ -257,17 +257,18 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
     }
 }
 
-Node* showCrawl(const CrawlPara& para) {
+Node* showProgressSnake(const ProgressSnakePara& para) {
     para.parent->removeChildren();
     auto pointAt = [&para](double x) { return Vec2{x, para.line(x)}; };
     Vec2 position = pointAt(para.from);
     double length = 0;
     for (int i = 0; position.x < para.to; ++i) {
-        const double radius = std::min(kMaxBeadRadius, kMinBeadRadius + kBeadGrowth * std::sqrt(length / para.size));
-        const double gap = radius * kBeadGap * para.size;
+        const double radius =
+            std::min(kMaxBeadRadius, kMinBeadRadius + kBeadGrowth * std::sqrt(length / para.bodyScale));
+        const double gap = radius * kBeadGap * para.bodyScale;
         auto* bead = para.parent->add<Image>(i % 2 ? "snake/bead-green" : "snake/bead-yellow");
         bead->setPosition(position);
-        bead->setScale(radius / kMaxBeadRadius * para.size);
+        bead->setScale(radius / kMaxBeadRadius * para.bodyScale);
         length += gap;
         Vec2 next = position;
         while (getLineSize(position, next) < gap) next = pointAt(next.x + 1);
@@ -275,7 +276,7 @@ Node* showCrawl(const CrawlPara& para) {
     }
     auto* head = para.parent->add<Image>("kit/face");
     head->setPosition(pointAt(para.to));
-    head->setScale(para.head);
+    head->setScale(para.headScale);
     auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNodSeconds, {0, by})); };
     head->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));
     return head;

@@ -58,12 +58,12 @@ Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd = false);
 
 // Shows progress as the game's own snake: its body follows a line from left to right, each bead larger than the one
 // before, and its head is at the end. Returns the head.
-struct CrawlPara {
+struct ProgressSnakePara {
     Node* parent = nullptr;                // its children are replaced
     std::function<double(double x)> line;  // returns the y for an x
     // X of the tail and of the head.
     double from = 0, to = 0;
-    double size = 1, head = 1;  // scale of the body and of the head
+    double bodyScale = 1, headScale = 1;  // scale of the body and of the head
 };
-Node* showCrawl(const CrawlPara& para);
+Node* showProgressSnake(const ProgressSnakePara& para);
 }  // namespace AM

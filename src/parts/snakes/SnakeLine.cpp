@@ -18,7 +18,7 @@ constexpr double kMinTailDistance = 0.5;  // in radii; segments nearer to the ta
 // Returns the skin's face as a large head that looks to the right, as all segments do. Null if it has none.
 Ref<Node> largeFace(int64_t skinID) {
     const std::string name = "skin_face_" + std::to_string(skinID);
-    if (!Pictures::declared(name)) return nullptr;
+    if (!Pictures::isDeclared(name)) return nullptr;
     auto head = make<Node>();
     head->setSize({3 * kHeadRadius, 3 * kHeadRadius});
     Image* face = head->add<Image>(name + ".png");
@@ -41,7 +41,7 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
         else head_ = segment;
     }
     const SkinClient* skin = AM::skinOrDefault(shape.skinID);
-    const bool hasLargeFace = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
+    const bool hasLargeFace = Pictures::isDeclared("skin_face_" + std::to_string(shape.skinID));
     // In their pictures, some heads look up, others down.
     head_->setRotation(hasLargeFace || !skin ? kUpright : AM::directionOf(*skin));
     head_->setScale(shape.headRadius / kHeadRadius);

@@ -51,7 +51,7 @@ public:
             if (!segments_[i]->visible()) continue;
             const double radius = kRadius * scaleOf(i) + kRimWidth;
             const Vec2 at = segments_[i]->position();
-            canvas.picture(*rim_, {at.x - radius, at.y - radius, 2 * radius, 2 * radius});
+            canvas.drawPicture(*rim_, {at.x - radius, at.y - radius, 2 * radius, 2 * radius});
         }
     }
 

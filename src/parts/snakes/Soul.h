@@ -16,7 +16,7 @@ std::string getSoulSnakeShowLen(double centimetres, LengthUnit unit = LengthUnit
 int getSoulSnakeNodesBylv(int lv);  // length in nodes; see CirclePara::len
 // Scales of the planet on which the pet lives, and of the pet itself.
 struct SoulScale {
-    double window = 1, snake = 1;
+    double planet = 1, snake = 1;
 };
 SoulScale getSoulSnakeScale(int lv);
 double getSoulSnakeMoveSpeed(int lv);

@@ -54,7 +54,7 @@ void ScreenMusic::onExit() {
 
 void ScreenMusic::resume(bool isLoop, bool change) {
     const std::string& piece = openScreens.empty() ? baseMusic : openScreens.back()->piece_;
-    if (piece.empty() || Loop::closing() || (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic)) return;
+    if (piece.empty() || Loop::isClosing() || (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic)) return;
     if (usesNativeSound()) native().call(NativeCommand::playMusic, piece);
     else if (PM.isPlayMusic) Sound::playMusic(piece, isLoop);
     else Sound::stopMusic();
@@ -145,7 +145,7 @@ void nodeAction(Node* node, int ptype) {
                 {Act::together({Act::moveBy(0.25, {0, -110}), Act::fadeIn(0.25)}), Act::moveBy(0.2, {0, 10})}));
             break;
         case 2:
-            node->setY(-node->height() - Stage::gap().height);
+            node->setY(-node->height() - Stage::marginBeyondDesign().height);
             node->run(Act::moveBy(0.2, {0, node->height()}));
             break;
         case 3:

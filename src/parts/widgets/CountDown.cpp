@@ -15,7 +15,7 @@ struct CountDown {
 PerNode<CountDown> countDowns;
 
 std::string timeText(int64_t left, const CountDownPara& para) {
-    if (para.words) return para.words(left);
+    if (para.formatTime) return para.formatTime(left);
     auto time = double(left);
     if (para.notSimple) return AM::fromatHHMMSS(time);
     if (para.formatType == 1 || para.formatType == 2) return AM::fromatDDHHMMSS(time, false, *para.formatType);

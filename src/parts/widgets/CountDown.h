@@ -18,9 +18,9 @@ struct CountDownPara {
     bool showWithNumber = false;  // 125 instead of 02:05
     // With Chinese units. 1: 2分5秒, without days; 2: 1天1时, or as 1; others: only the largest unit.
     std::optional<int> formatType;
-    bool notSimple = false;                               // 00:02:05
-    std::function<std::string(int64_t left)> words = {};  // returns the text to show, instead of all these formats
-    std::function<void(int64_t left)> updatefunc;         // called at each update, with the seconds left
+    bool notSimple = false;                                    // 00:02:05
+    std::function<std::string(int64_t left)> formatTime = {};  // returns the text to show, instead of all these formats
+    std::function<void(int64_t left)> updatefunc;              // called at each update, with the seconds left
 };
 void startCountDown(Text* text, int64_t endTime, CountDownPara para = {});  // `endTime` is in seconds
 void stopCountDown(Text* text);                                             // doesn't call `callback`

@@ -74,7 +74,7 @@ void CountStepper::set(int count) {
 bool CountStepper::step(int by) {
     const int wanted = count() + by;
     show(std::clamp(wanted, min_, max_));
-    if (wanted > max_ && para_.full) para_.full();
+    if (wanted > max_ && para_.limitExceeded) para_.limitExceeded();
     return wanted == count_;
 }
 

@@ -21,7 +21,7 @@ public:
         Node* number = nullptr;                  // a Text or a TextField
         std::function<void(int count)> changed;  // called after each typed character, and when a button is released
         std::function<void()> stepped;           // called when a button is released
-        std::function<void()> full;              // called if the player wants more than the maximum
+        std::function<void()> limitExceeded;     // called if the player wants more than the maximum
         std::function<void(bool on)> typing;     // called when typing begins and ends
         bool singleStep = false;                 // one step for each tap, without a sound; a field may stay empty
         // Makes the first step when the button is pressed, not released, and repeats much faster. Calls `changed` each

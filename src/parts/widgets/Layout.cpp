@@ -33,7 +33,7 @@ std::map<std::string, Node*> getNodeDic(Node* node) {
 
 Size getDisplaySize() { return Stage::size(); }
 Vec2 getDisplayCenter() { return Stage::centre(); }
-Size getGapSize() { return Stage::gap(); }
+Size getGapSize() { return Stage::marginBeyondDesign(); }
 
 void setScreen(Node* csb) {
     if (!csb) return;
@@ -52,7 +52,7 @@ void setScreen(Node* csb) {
 
 Vec2 setSize(Node* node, int ptype, Vec2 offset) {
     if (!node) return {1, 1};
-    const Size screen = Stage::size(), gap = Stage::gap(), old = node->size();
+    const Size screen = Stage::size(), gap = Stage::marginBeyondDesign(), old = node->size();
     Size size = old;
     switch (ptype) {
         case 0:
@@ -90,7 +90,7 @@ void setSizeRefresh(Node* node, int ptype, Vec2 offset) {
 
 void setPos(Node* node, Vec2 gaps, Vec2 offset) {
     if (!node) return;
-    const Size gap = Stage::gap();
+    const Size gap = Stage::marginBeyondDesign();
     node->setPosition(node->position() + Vec2{gaps.x * gap.width + offset.x, gaps.y * gap.height + offset.y});
 }
 

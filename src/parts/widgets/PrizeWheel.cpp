@@ -48,7 +48,8 @@ public:
             rotated.toWorld = state.toWorld * rotationAround(angle - wheel.rotation(), middle);
             rotated.opacity *= opacity / wheelOpacity;
             canvas.setState(rotated);
-            canvas.picture(*frame, {middle.x - size.width / 2, middle.y - size.height / 2, size.width, size.height});
+            canvas.drawPicture(*frame,
+                               {middle.x - size.width / 2, middle.y - size.height / 2, size.width, size.height});
         };
         if (const auto* image = dynamic_cast<const Image*>(&wheel); image && image->frame())
             show(image->frame(), pictureAngle_, wheel.size(), 1);
@@ -123,7 +124,7 @@ void turnWheel(Node* wheel, WheelTurn turn) {
     const double end = start + kFullTurn * turn.turns + kFullTurn - prizeAngle;
     if (auto oldBlur = wheel->child(kBlurName)) oldBlur->remove();
     wheel->addChild(make<WheelBlur>(turn.prizes, start), -1);
-    auto rotate = [wheel, upright = turn.upright](double degrees) { setAngle(wheel, degrees, upright); };
+    auto rotate = [wheel, upright = turn.keepsPrizesUpright](double degrees) { setAngle(wheel, degrees, upright); };
     auto finish = [stopped = std::move(turn.stopped)] {
         if (stopped) stopped();
     };

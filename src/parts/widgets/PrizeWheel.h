@@ -20,7 +20,7 @@ struct WheelTurn {
     int turns = 20;  // full turns before the last one, which brings the prize to the top
     double seconds = 3;
     Ease ease = Ease::inOut4;
-    bool upright = false;  // the wheel's children don't rotate with it
+    bool keepsPrizesUpright = false;  // the wheel's children don't rotate with it
     std::function<void()> stopped;
 };
 void turnWheel(Node* wheel, WheelTurn turn);

@@ -11,13 +11,13 @@ void showTextWithNumber(Node* host, const std::string& words, const Json& number
                     .text = text,
                     .size = size,
                     .flags = RichText::bold | RichText::outline,
-                    .outlineColor = look.outline,
-                    .outlineWidth = look.width});
+                    .outlineColor = look.outlineColor,
+                    .outlineWidth = look.outlineWidth});
     };
     const size_t numberAt = words.find("%d");
     add(words.substr(0, numberAt), look.color, look.size);
     if (numberAt != std::string::npos) {
-        add(number.text(), look.number, look.numberSize);
+        add(number.text(), look.numberColor, look.numberSize);
         add(words.substr(numberAt + 2), look.color, look.size);
     }
     line->setPosition({look.fromLeft ? 0 : host->width() / 2, host->height() / 2});

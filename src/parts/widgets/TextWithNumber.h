@@ -12,9 +12,9 @@ class Node;
 
 struct TextWithNumberStyle {
     double size = 26, numberSize = 34;
-    Color color{255, 255, 255}, number{255, 226, 122}, outline{30, 36, 80};
-    double width = 2.5;     // of the outline
-    bool fromLeft = false;  // starts at the host's left edge instead of being centred
+    Color color{255, 255, 255}, numberColor{255, 226, 122}, outlineColor{30, 36, 80};
+    double outlineWidth = 2.5;  // of the outline
+    bool fromLeft = false;      // starts at the host's left edge instead of being centred
 };
 // `words` may contain one "%d" for the number. The host's children are replaced.
 void showTextWithNumber(Node* host, const std::string& words, const Json& number, const TextWithNumberStyle& look = {});

@@ -94,7 +94,8 @@ void ActCenterPanel::onEnter() {
     AM::setPos(node("side"), {-1, -1});
     AM::setSize(node("shade"), 2);
     auto list = node("scroll_left");
-    const double extra = 2 * Stage::gap().height, notchMargin = std::max(0.0, Stage::safeArea().x - kNotchOverlap);
+    const double extra = 2 * Stage::marginBeyondDesign().height,
+                 notchMargin = std::max(0.0, Stage::safeArea().x - kNotchOverlap);
     list->setSize({list->width(), list->height() + extra});
     for (const char* part : {"side", "top"}) node(part)->setX(node(part)->x() + notchMargin);
     itemLeft_ = node("itemLeft")->detach();
@@ -324,7 +325,8 @@ void ActCenterPanel::addFrame(Tab& tab) {
     Ref<BaseGame> page = Panels::create(name, {{"actType", tab.type}, {"activityid", tab.id}, {"fromList", listed}});
     if (!page) return;
     tab.page = page.get();
-    const Size gap = Stage::gap();  // a page fills the screen, and its parent is the smaller layout in the middle
+    const Size gap =
+        Stage::marginBeyondDesign();  // a page fills the screen, and its parent is the smaller layout in the middle
     page->setPosition({-gap.width, -gap.height});
     node("nodeMiddle")->addChild(page);
 }

@@ -108,7 +108,7 @@ void ActPage::showDot(bool on) const {
 
 Node* ActPage::extendToBottom(const std::string& list) const {
     auto view = node(list);
-    const double extra = Stage::gap().height;
+    const double extra = Stage::marginBeyondDesign().height;
     view->setY(view->y() - extra);
     view->setSize({view->width(), view->height() + extra});
     return view.get();

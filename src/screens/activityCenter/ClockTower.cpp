@@ -15,7 +15,7 @@ constexpr Color kDim{150, 150, 150};
 
 namespace ClockTower {
 ListPara domeList(Node* host, const char* layout) {
-    return {.host = host, .layout = layout, .columns = 3, .fillsWideScreen = true, .last = 12, .muted = true};
+    return {.host = host, .layout = layout, .columns = 3, .fillsWideScreen = true, .endPadding = 12, .muted = true};
 }
 
 void showOffer(const ByName& cell, int64_t item, bool bought) {

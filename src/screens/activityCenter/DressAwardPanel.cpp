@@ -60,7 +60,7 @@ public:
         onTap(
             "wenhao", [this] { Fashion::showRules(popups()); }, 0.5);
         levels_.build(
-            {.host = extendToBottom("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .muted = true},
+            {.host = extendToBottom("list"), .layout = "actCenter/dressAwardRow.csb", .endPadding = 12, .muted = true},
             [this](ListCell& cell, const Level& level) { fill(cell, level); });
         setVisible("header", false);
         listen(TM::UPDATE_FASHION_MAIN, [this] { showCachedData(); });
@@ -128,7 +128,9 @@ private:
     void claimReward(Node* button, const Level& level, bool luxury) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, (luxury ? "2" : "1") + std::to_string(level.level));
         claim(button, "dress_up_reward", {{"lv", level.level}, {"type", int(luxury)}},
-              {.reload = [this] { request(); }, .others = node("list"), .ad = luxury ? TM::AD_VIDHDZXHHLQ : ""});
+              {.reload = [this] { request(); },
+               .alsoDisabled = node("list"),
+               .adPlacement = luxury ? TM::AD_VIDHDZXHHLQ : ""});
     }
 
     ListOf<Level> levels_;

@@ -147,8 +147,8 @@ private:
                        {{"type", kind == tenTimes ? 2 : 1}, {"isVideo", int(kind == forAd)}, {"price", price}},
                        {.apply = apply,
                         .show = show,
-                        .others = node("buttons"),
-                        .ad = kind == forAd ? TM::AD_VIDYLY : "",
+                        .alsoDisabled = node("buttons"),
+                        .adPlacement = kind == forAd ? TM::AD_VIDYLY : "",
                         .onAdWatched = [] { trackClick(PD::user.isVip ? adSkipped : adWatched); }});
     }
 

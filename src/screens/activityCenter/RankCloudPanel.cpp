@@ -65,16 +65,16 @@ public:
         places_.build({.host = node("scroll"),
                        .layout = "actCenter/actRankCloud/rankItem.csb",
                        .gap = {0, 9},
-                       .last = 8,
+                       .endPadding = 8,
                        .muted = true,
-                       .empty = node("empty")},
+                       .emptyHint = node("empty")},
                       [](ListCell& cell, const Place& place) {
                           AM::showPlayer(cell, place.player);
                           AM::showBoardRank(cell, place.rank <= kMedals ? place.rank : cell.idx + 1);
                           cell.setText("score", place.score);
                       });
         tiers_.build(
-            {.host = node("scroll_rwd"), .layout = "actCenter/actRankCloud/tier.csb", .last = 8, .muted = true},
+            {.host = node("scroll_rwd"), .layout = "actCenter/actRankCloud/tier.csb", .endPadding = 8, .muted = true},
             [this](ListCell& cell, const Tier& tier) { fill(cell, tier); });
         setVisible("empty", false);
         setVisible("itemMe", false);

@@ -77,7 +77,7 @@ public:
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
         rows_.build({.host = extendToBottom("list"), .layout = "actCenter/timeActivityRow.csb", .muted = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
-        tabs_.build({.host = *this, .count = kTabs, .first = 0}, [this](int tab) { chooseTab(tab); });
+        tabs_.build({.host = *this, .count = kTabs, .firstTab = 0}, [this](int tab) { chooseTab(tab); });
         for (int tab = 0; tab < kTabs; ++tab)
             for (const char* text : {"on/text", "off/text"}) tabs_[tab].setText(text, LG::actCenter::limitedTabs[tab]);
         showTabDots();
@@ -222,7 +222,7 @@ private:
                          {.pos = Vec2{}, .loop = false, .autoRemove = true});
         claim(cell.node(button), kLinks[tab_] + std::string(isListed() ? "_get2" : "_get"),
               {{kKeyFields[tab_], row.key}},
-              {.reload = [this, tab = tab_] { request(tab, false); }, .others = node("list")});
+              {.reload = [this, tab = tab_] { request(tab, false); }, .alsoDisabled = node("list")});
     }
 
     int tab_;

@@ -64,7 +64,7 @@ public:
         steps_.build({.host = extendToBottom("list"),
                       .layout = "actCenter/totalRow.csb",
                       .gap = {0, 10},
-                      .last = kSpaceBelow,
+                      .endPadding = kSpaceBelow,
                       .muted = true},
                      [this](ListCell& cell, const Step& step) { fill(cell, step); });
         listen(TM::UPDATE_TOTALPAY_MAIN, [this](const Event& event) {
@@ -121,7 +121,7 @@ private:
             [this, &cell, step] {
                 trackClick(step, "2");
                 claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(step.need).integer()}},
-                      {.reload = [this] { request(); }, .others = node("list")});
+                      {.reload = [this] { request(); }, .alsoDisabled = node("list")});
             },
             0.5);
         cell.onTap(

@@ -86,7 +86,7 @@ public:
         AM::playMusicWhileOpen(this, "fair");
         fitScreen();
         steps_.build(
-            {.host = node("scroll"), .layout = "addstarAward/item.csb", .muted = true, .empty = node("default")},
+            {.host = node("scroll"), .layout = "addstarAward/item.csb", .muted = true, .emptyHint = node("default")},
             [this](ListCell& cell, const Step& step) { show(cell, step); });
         setVisible("default", false);
         onOutdated([this] { requestSteps(); });
@@ -216,8 +216,8 @@ private:
                                 handleRefusal(reply);
                                 return true;
                             },
-                        .others = node("scroll"),
-                        .ad = luxury ? TM::AD_VIDTZSXFL : ""});
+                        .alsoDisabled = node("scroll"),
+                        .adPlacement = luxury ? TM::AD_VIDTZSXFL : ""});
     }
 
     // Lets the star in the background hop.

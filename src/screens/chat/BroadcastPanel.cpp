@@ -49,9 +49,9 @@ void BroadcastPanel::onEnter() {
     node("bg")->setY(-extraHeight);
     rows_.build({.host = node("bg"),
                  .layout = "chat/broadcast/item.csb",
-                 .first = kTopPadding,
+                 .startPadding = kTopPadding,
                  .muted = true,
-                 .empty = node("Image_nullList")},
+                 .emptyHint = node("Image_nullList")},
                 [this](ListCell& cell, size_t index) { fill(cell, index); });
     onTap("newTip", [this] { showNewest(); });
     listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) {

@@ -315,10 +315,10 @@ private:
         // With a phone's on-screen keyboard, the return key only ends the typing.
         if (event == TextField::Event::returned && !field->text().empty() && !Keyboard::isOnScreen()) {
             trySendText();
-            field->edit();
+            field->startEditing();
         }
         if (event != TextField::Event::ended) return;
-        after(kTypingCheckDelaySeconds, [this] { writing_ = node<TextField>("TextField_chat")->editing(); });
+        after(kTypingCheckDelaySeconds, [this] { writing_ = node<TextField>("TextField_chat")->isEditing(); });
     }
 
     void openFaces() {
@@ -340,13 +340,13 @@ private:
 
     // Each conversation has its own draft.
     void changeDraft() {
-        const ChatHistory::Key noPartner{Group::Private, ChatHistory::chatDefaultId};
-        const ChatHistory::Key current{tab_, conversation()};
-        const ChatHistory::Key previous = std::exchange(draftKey_, current);
+        const ChatHistory::ConversationKey noPartner{Group::Private, ChatHistory::chatDefaultId};
+        const ChatHistory::ConversationKey current{tab_, conversation()};
+        const ChatHistory::ConversationKey previous = std::exchange(draftKey_, current);
         if (previous == current) return;
         auto field = node<TextField>("TextField_chat");
         // What is typed next must not go to the new conversation.
-        field->finish();
+        field->stopEditing();
         // A text that was written before a friend was chosen is for this friend.
         if (previous == noPartner && tab_ == Group::Private && !field->text().empty()) return;
         // An empty field may have covered an older draft, which is kept.
@@ -480,11 +480,11 @@ private:
 
     int tab_;
     TabRow tabs_;
-    bool writing_ = false;                            // the player is typing, or was a moment ago
-    ChatHistory::Key draftKey_;                       // conversation of the text in the field
-    std::map<ChatHistory::Key, std::string> drafts_;  // of the other conversations
-    Vec2 heroHome_, copiedHome_;                      // positions without the list of friends
-    int secondsToWait_ = -1;                          // until the next message to the whole server; -1: none
+    bool writing_ = false;                                        // the player is typing, or was a moment ago
+    ChatHistory::ConversationKey draftKey_;                       // conversation of the text in the field
+    std::map<ChatHistory::ConversationKey, std::string> drafts_;  // of the other conversations
+    Vec2 heroHome_, copiedHome_;                                  // positions without the list of friends
+    int secondsToWait_ = -1;  // until the next message to the whole server; -1: none
     int sendTimer_ = 0;
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;

@@ -43,7 +43,7 @@ PD::LoginPart part("redEnvelopeShop", [](const Json&) {
 
 void storeProfile(const Json& profile) {
     ChatPlayer player;
-    player.takeProfile(profile);
+    player.applyProfile(profile);
     player.accid = profile["accid"].text();
     const Json title{{"id", profile["appellationId"]},
                      {"friendUid", profile["friendUid"]},

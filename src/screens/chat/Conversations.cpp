@@ -29,7 +29,7 @@ constexpr double kOpenSeconds = 0.1, kFadeSeconds = 0.2;
 
 void Conversations::build(Para para) {
     para_ = std::move(para);
-    friends_.build({.host = para_.host, .layout = "chat/friend/friend.csb", .empty = para_.empty},
+    friends_.build({.host = para_.host, .layout = "chat/friend/friend.csb", .emptyHint = para_.empty},
                    [this](ListCell& cell, const std::string& accid) { fill(cell, accid); });
 }
 

@@ -40,7 +40,7 @@ private:
     Node* newTip_ = nullptr;
     Node* layer_ = nullptr;
     Ref<Node> rowTemplates_;
-    ChatHistory::Key conversation_;
+    ChatHistory::ConversationKey conversation_;
     size_t entryCount_ = 0;
     bool isCornerFree_ = false, hasEmptyRow_ = false;
     int missedCount_ = 0;

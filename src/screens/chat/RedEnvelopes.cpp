@@ -74,7 +74,7 @@ void claimShare(Node* button, Node* alsoDisabled, const EnvelopePlace& place, co
                 std::function<void(const Reply&)> onReply) {
     auto apply = [place, envelope = entry.redEnvelopeId](const Reply& reply) { creditShare(place, envelope, reply); };
     Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
-                   {.apply = apply, .show = std::move(onReply), .others = alsoDisabled});
+                   {.apply = apply, .show = std::move(onReply), .alsoDisabled = alsoDisabled});
 }
 
 // An unopened envelope. A tap on its seal takes a share.

@@ -129,7 +129,7 @@ private:
             else showShares();
         });
         for (const auto& [row, field] : {std::pair{"wishRow", wish}, {"sharesRow", shares}})
-            if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->edit(); });
+            if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->startEditing(); });
     }
 
     int getSplitNum() {

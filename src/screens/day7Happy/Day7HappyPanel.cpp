@@ -324,8 +324,8 @@ private:
                        {{"stage", selected_}, {"key", task.key}},
                        {.apply = apply,
                         .show = [this](const Reply& reply) { onReply(reply); },
-                        .others = node("bottom"),
-                        .ad = needsAd() ? TM::AD_VIDQRKH : ""});
+                        .alsoDisabled = node("bottom"),
+                        .adPlacement = needsAd() ? TM::AD_VIDQRKH : ""});
     }
 
     void onReply(const Reply& reply) {

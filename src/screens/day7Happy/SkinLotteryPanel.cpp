@@ -92,7 +92,7 @@ private:
             node("btn_roll"), "novice_task_box", {{"stage", stage_}},
             {.apply = apply,
              .show = [this, reward](const Reply& reply) { onReply(reply, reward); },
-             .ad = TM::AD_VIDQRKHBX,
+             .adPlacement = TM::AD_VIDQRKHBX,
              .onAdWatched = [] { Machine::trackPage(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11"); }});
     }
 

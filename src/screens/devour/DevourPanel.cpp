@@ -261,7 +261,7 @@ private:
             {.onGranted =
                  [id = task.id](const Json&) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(400 + id)); },
              .reload = [this] { requestSeason(); },
-             .others = node("tasks")});
+             .alsoDisabled = node("tasks")});
     }
 
     void openTeam() {

@@ -22,7 +22,7 @@ void HoleMatching::build(Node* screen, Para para) {
     });
     auto listen = [&](int message, void (HoleMatching::*handler)(const Json&)) {
         Events::listen(screen, TM::getID(message),
-                       [this, handler](const Event& event) { (this->*handler)(Rooms::read(event)); });
+                       [this, handler](const Event& event) { (this->*handler)(Rooms::readMessage(event)); });
     };
     listen(Messages::Matching, &HoleMatching::onSearchStarted);
     listen(Messages::CancleMatching, &HoleMatching::onSearchCancelled);
@@ -94,7 +94,7 @@ void HoleMatching::onRoomCreated(const Json& room) {
     }
     if (enteringMatch_) return;
     enteringMatch_ = true;
-    Rooms::store(room, fightMode_devour, Rooms::From::room);
+    Rooms::storeMatch(room, fightMode_devour, Rooms::MatchSource::room);
     Rooms::forgetConfiguration();
     if (isRoomInfoOpen()) info_->startMatch();
     else MainScene::switchLater(MainScene::skip);

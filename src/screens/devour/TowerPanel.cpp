@@ -17,7 +17,7 @@ public:
     TowerPanel() {
         setName("TowerPanel");
         listen(TM::getID(Messages::Matching), [this](const Event& event) {
-            if (!Rooms::read(event)["isMatching"].flag()) return;
+            if (!Rooms::readMessage(event)["isMatching"].flag()) return;
             PD::setMatchState(PD::MatchState::matching);
             bar_.open();
             setVisible("btn_start", false);
@@ -31,7 +31,7 @@ public:
             TipMg::showTip(LG::matchCanceledTip);
         });
         listen(TM::getID(Messages::CreateRoom),
-               [](const Event& event) { Rooms::enter(Rooms::read(event), fightMode_devour); });
+               [](const Event& event) { Rooms::enterMatch(Rooms::readMessage(event), fightMode_devour); });
     }
 
     void onEnter() override {

@@ -86,7 +86,7 @@ private:
         AM::claimAward(node("Button_confirm"), "wx_gift_bag", GiftCodes::claimParams(code_, gift_),
                        {.onSuccess = [this] { remove(); },
                         .reload = [this] { refreshGift(); },
-                        .ad = mustWatchAd ? TM::AD_DLYQMDH : ""});
+                        .adPlacement = mustWatchAd ? TM::AD_DLYQMDH : ""});
     }
 
     void refreshGift() {

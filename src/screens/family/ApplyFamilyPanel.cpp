@@ -51,9 +51,9 @@ public:
         rows_.build({.host = node("list"),
                      .layout = "family/applyFamilyTemplate1.csb",
                      .gap = {0, 4},
-                     .last = 90,
+                     .endPadding = 90,
                      .muted = true,
-                     .empty = node("Text_empty"),
+                     .emptyHint = node("Text_empty"),
                      .onPastEnd = [this] { requestNextPage(); }},
                     [this](ListCell& cell, const FamilyInfoVO& family) { showHouse(cell, family); });
         listenToPulls();
@@ -180,7 +180,7 @@ private:
         cell.setVisible("btn_join", canApply && !family.isAgree);
         cell.setVisible("marker", applied);
         cell.setText("markerText", AM::setLanguage(appliedWord));
-        cell.setVisible("full", family.full() && !applied);
+        cell.setVisible("full", family.isFull() && !applied);
         cell.setText("fullText", AM::setLanguage(fullWord));
         for (const char* button : {"btn_apply", "btn_join"}) cell.onTap(button, [family] { apply(family); });
     }
@@ -223,7 +223,7 @@ private:
 
     void applyFast() {
         const auto& fastApply = FamilyModel.fastApply;
-        if (!fastApply || fastApply->fastApplyStatus == FM::FastApply::nobody)
+        if (!fastApply || fastApply->fastApplyStatus == FM::FastApply::noFamily)
             return TipMg::showTip("当前无可申请家族");
         trackClick(ClickCode::fastApplyTapped);
         c2sFastApplyFamily();

@@ -22,7 +22,7 @@ void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int p
          .layout = "family/badgeChoice.csb",
          .columns = kColumns,
          .gap = {8, 8},
-         .first = 8,
+         .startPadding = 8,
          .selectable = true},
         [this](ListCell& cell, const int& id) {
             FM::StyleIds singleLayer{};
@@ -31,10 +31,11 @@ void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int p
             showFamilyIcon(cell.node("holder"), FM::getFamilyStyle(singleLayer));
         });
     choices_.onClick([this](const int& id, int) { pick(id); });
-    layers_.build({.host = screen, .count = kLayers, .tabs = "pageIcon", .first = 0}, [this, tracksTabs](int layer) {
-        if (tracksTabs) Machine::trackPage(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
-        open(layer);
-    });
+    layers_.build({.host = screen, .count = kLayers, .tabPrefix = "pageIcon", .firstTab = 0},
+                  [this, tracksTabs](int layer) {
+                      if (tracksTabs) Machine::trackPage(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
+                      open(layer);
+                  });
     showBadge();
     open(0);
 }

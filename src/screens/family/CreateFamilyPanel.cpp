@@ -57,7 +57,7 @@ private:
         for (int id : badge_.chosen()) clickCode += std::to_string(id);
         Machine::trackPage(kPage, GPD::TYPE_CLICK, clickCode);
         if (name.empty()) return FM::showTips("请输入家族名");
-        FM::Model::founding = {name, badge_.chosen()};
+        FM::Model::newFamily = {name, badge_.chosen()};
         Panels::open("ChangeFamilyAuthorityPanel", {}, this);
     }
 
@@ -87,7 +87,7 @@ public:
             if (FM::familyCD()) return;
             if (!canAfford_) return TipMg::showTip("钻石数量不足");
             const FamilyRights rights = rights_.rights();
-            c2sCreaterFamily(FM::Model::founding.name, FM::Model::founding.styles, rights);
+            c2sCreaterFamily(FM::Model::newFamily.name, FM::Model::newFamily.styles, rights);
             Machine::trackPage(kRightsPage, GPD::TYPE_CLICK, "5" + rights.analyticsCode());
         });
         listen(FM::CREATEFAMILY, [this] { close(); });

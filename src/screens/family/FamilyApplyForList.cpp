@@ -34,7 +34,7 @@ public:
                      .layout = "family/familyApplyForListTemplate.csb",
                      .gap = {0, 8},
                      .muted = true,
-                     .empty = node("nullText"),
+                     .emptyHint = node("nullText"),
                      .window = node("bg")},
                     [](ListCell& cell, const FamilyJoinVO& request) { showRow(cell, request); });
         trackVisit(kPage);

@@ -49,7 +49,7 @@ private:
                 isHigher = old != previousLevel->buffAdd.end() && old->value.number() < bonus.value.number();
             }
             view.setText("attrName", bonus.name());
-            view.setText("value", "+ " + bonus.value.text() + (bonus.percent() ? "%" : ""));
+            view.setText("value", "+ " + bonus.value.text() + (bonus.isPercent() ? "%" : ""));
             view.node<Text>("value")->setColor(isHigher ? kRisingColor : kSameColor);
             view.setVisible("add", isHigher);
         }

@@ -31,7 +31,7 @@ public:
                      .layout = "family/familyInviteCell.csb",
                      .gap = {0, 8},
                      .muted = true,
-                     .empty = node("Text_empty"),
+                     .emptyHint = node("Text_empty"),
                      .onPastEnd =
                          [] {
                              if (FamilyModel.batchNo_next) FamilyModel.requestInviteList(*FamilyModel.batchNo_next);

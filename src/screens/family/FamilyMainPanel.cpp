@@ -289,7 +289,7 @@ private:
         if (!family.seasonBuff) return setText("fRankTxt1", "未获得buff的加成");
         startCountDown(
             timeLeft, family.seasonBuff->expireTime / 1000,
-            {.words = [](int64_t seconds) { return seconds > 0 ? AM::seasonTimeLeft(seconds) + "后失效" : ""; },
+            {.formatTime = [](int64_t seconds) { return seconds > 0 ? AM::seasonTimeLeft(seconds) + "后失效" : ""; },
              .updatefunc =
                  [this](int64_t seconds) { setText("fRankTxt1", seconds > 0 ? "buff加成中" : "buff加成已失效"); }});
     }
@@ -347,7 +347,7 @@ private:
         const std::vector<FamilyMemberVO>& members = own()->members;
         UpdatePara para;
         if (!hasShownMembers_ && !members.empty()) {  // the player's own room is the lowest in view
-            const auto self = std::ranges::find_if(members, &FamilyMemberVO::own);
+            const auto self = std::ranges::find_if(members, &FamilyMemberVO::isPlayer);
             para.jumpTo = std::max(0, self == members.end() ? 0 : int(self - members.begin()) + 1 - kVisibleRooms);
             hasShownMembers_ = true;
         }
@@ -360,7 +360,7 @@ private:
 
     void showRoom(ListCell& cell, const FamilyMemberVO& member) {
         const FamilyMemberVO* self = own() ? own()->self() : nullptr;
-        const bool isLeader = self && self->position == Pos::LEADER, isOwn = member.own();
+        const bool isLeader = self && self->position == Pos::LEADER, isOwn = member.isPlayer();
         const bool canDismiss =
             self && !isOwn &&
             (isLeader || own()->family.getFamilyDismissPermissionByTarget(self->position, member.position));

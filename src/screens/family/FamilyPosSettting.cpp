@@ -46,7 +46,7 @@ public:
                      .layout = "family/familyMemberPosTemplate.csb",
                      .gap = {0, 5},
                      .muted = true,
-                     .empty = node("nullText"),
+                     .emptyHint = node("nullText"),
                      .window = node("bg")},
                     [this](ListCell& cell, const FamilyMemberVO& member) { showRow(cell, member); });
         listen(FM::MMFAMILY_UPDATE, [this] { show(); });

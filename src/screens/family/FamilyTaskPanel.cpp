@@ -50,8 +50,8 @@ public:
                      .layout = "family/familyTaskTemplate.csb",
                      .gap = {0, 8},
                      .muted = true,
-                     .empty = node("nullText"),
-                     .rest = node("rest")},
+                     .emptyHint = node("nullText"),
+                     .filler = node("rest")},
                     [this](ListCell& cell, const FamilyTaskVO& task) { showTask(cell, task); });
         trackVisit(kPage);
         AM::preloadAd(TM::AD_VIDLJJL);

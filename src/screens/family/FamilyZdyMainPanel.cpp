@@ -43,7 +43,8 @@ SeenTasks seenTasks;
 // Shows a task as a lantern. A tap opens its details.
 void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
     const ByName cell(root);
-    const bool isRefreshing = task.refreshing(), isAccepted = !isRefreshing && task.status == FM::Zdy_Task_Status::RECV;
+    const bool isRefreshing = task.isRefreshing(),
+               isAccepted = !isRefreshing && task.status == FM::Zdy_Task_Status::RECV;
     const std::string ratio = task.getScoreRatioStr();
     cell.setPicture("cellbg", isRefreshing ? "familyevent/lantern-off" : ZdyTasks::lantern(task));
     cell.node<Image>("cellbg")->useNaturalSize();
@@ -51,7 +52,7 @@ void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
     cell.setPicture("taskIcon", task.taskIcon + ".png");
     cell.setVisible("score", !isRefreshing);
     cell.setText("text_score", "+" + std::to_string(task.score));
-    cell.setVisible("img_zs", task.exclusive());
+    cell.setVisible("img_zs", task.isExclusive());
     cell.setVisible("Node_refresh", isRefreshing);
     cell.setVisible("Node_recv", isAccepted);
     cell.setVisible("Node_ratio", !isRefreshing && !ratio.empty());
@@ -67,7 +68,7 @@ void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
             return;
         AM::playSound(TM::CLICK_BUT);
         const FamilyZdyTaskVO* current = FamilyModel.zdyActivityInfo.getTaskByIndex(id);
-        if (!current || current->refreshing()) return;
+        if (!current || current->isRefreshing()) return;
         if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kEventOverText);
         Panels::open("FamilyZdyTaskDetail", {{"uniqueId", id}}, screen);
     });

@@ -62,13 +62,15 @@ public:
             Panels::open("RankFamilyZdyRewardPanel",
                          {{"type", tops_.chosen() == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}}, this);
         });
-        tops_.build({.host = *this, .tabs = "top_", .textColors = kTabTextColors}, [this](int top) { chooseTop(top); });
-        subs_.build({.host = *this, .tabs = "sub_", .textColors = kTabTextColors}, [this](int sub) { chooseSub(sub); });
+        tops_.build({.host = *this, .tabPrefix = "top_", .textColors = kTabTextColors},
+                    [this](int top) { chooseTop(top); });
+        subs_.build({.host = *this, .tabPrefix = "sub_", .textColors = kTabTextColors},
+                    [this](int sub) { chooseSub(sub); });
         rows_.build({.host = node("list"),
                      .layout = "family/zdy/familyZdyRankCell.csb",
                      .gap = {0, 6},
                      .muted = true,
-                     .empty = node("empty")},
+                     .emptyHint = node("empty")},
                     [this](ListCell& cell, const RankEntry& entry) { showRow(cell, &entry, false); });
         listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { showRanking(Top::FAMILY, event.value); });
         listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { showRanking(Top::PERSONAL, event.value); });

@@ -96,7 +96,7 @@ public:
             listen(event, [this](const Event& changed) { showById(changed.value); });
         showById(uniqueId_);
         const char* state = "1";
-        if (task_.acceptor) state = task_.own() ? "2" : "3";
+        if (task_.acceptor) state = task_.isAcceptedByPlayer() ? "2" : "3";
         Machine::trackPage(kPage, GPD::TYPE_SHOW, state);
     }
 
@@ -121,7 +121,7 @@ private:
         setText("text_score", "+" + std::to_string(task_.score));
         setPicture("IconBg", ZdyTasks::lantern(task_));
         setPicture("taskIcon", task_.taskIcon + ".png");
-        setText("title", task_.exclusive() ? "专属任务" : "公共任务");
+        setText("title", task_.isExclusive() ? "专属任务" : "公共任务");
         setVisible("Node_recv", isAccepted);
         setVisible("text_dress", !isAccepted);
         setText("text_dress", AM::formatText("装扮等级要求：%d", {task_.clothingGrade}));
@@ -132,8 +132,8 @@ private:
                            {.callback = [this] { close(); }, .formatType = 2});
         }
         const auto& info = FamilyModel.zdyActivityInfo.data;
-        const bool canRefresh = canAccept && (task_.exclusive() || (info && info->pubRefreshEnabled));
-        setVisible("Node_btns", !isAccepted || task_.own());
+        const bool canRefresh = canAccept && (task_.isExclusive() || (info && info->pubRefreshEnabled));
+        setVisible("Node_btns", !isAccepted || task_.isAcceptedByPlayer());
         setVisible("Btn_refresh", canRefresh);
         setVisible("Btn_abandon", isAccepted);
         setVisible("Btn_accept", canAccept);
@@ -180,8 +180,8 @@ private:
         constexpr double kMinute = 60;
         std::string markup = AM::formatText(
             "更新该%s<font color='#FF9A9A' size='36'>%s</font>分钟后将更新新任务",
-            {task_.exclusive() ? "专属任务" : "公共任务", Json(double(task_.refreshCd) / kMinute).text()});
-        if (const std::string ratio = task_.getScoreRatioStr(); task_.exclusive() && !ratio.empty())
+            {task_.isExclusive() ? "专属任务" : "公共任务", Json(double(task_.refreshCd) / kMinute).text()});
+        if (const std::string ratio = task_.getScoreRatioStr(); task_.isExclusive() && !ratio.empty())
             markup +=
                 AM::formatText("(有机会刷出<font color='#FF9A9A' size='36'>%s</font>积分奖励的专属任务)", {ratio});
         markup += AM::formatText("\n\n剩余免费刷新次数：%d/%d", {refreshes.left(), refreshes.total});

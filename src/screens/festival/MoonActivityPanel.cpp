@@ -156,7 +156,7 @@ private:
         AM::setPos(node("nights"), {0, 1});
         auto list = node("list");
         AM::setPos(list, {0, 1});
-        list->setSize({list->width(), list->height() + 2 * Stage::gap().height});
+        list->setSize({list->width(), list->height() + 2 * Stage::marginBeyondDesign().height});
         for (const char* name : {"lantern_1", "lantern_2", "lantern_3"}) {
             auto lantern = node(name);
             const double distance = kLanternDrift * lantern->scaleX();
@@ -322,8 +322,8 @@ private:
                        {.onGranted = hideNewPieces,
                         .reload = [this] { request(); },
                         .onPopupClosed = [this, from] { flyPieceToSkin(from); },
-                        .others = node("list"),
-                        .ad = task.forAd ? TM::AD_VIDZQJL : "",
+                        .alsoDisabled = node("list"),
+                        .adPlacement = task.forAd ? TM::AD_VIDZQJL : "",
                         .onAdWatched =
                             [this, id = task.id] {
                                 track(GPD::TYPE_CLICK, std::to_string(id + (PD::user.isVip ? adSkipped : adWatched)));

@@ -118,7 +118,7 @@ void FightPanel::startArena() {
 }
 
 void FightPanel::showWifi() {
-    const Size gap = Stage::gap();
+    const Size gap = Stage::marginBeyondDesign();
     WifiNode::create(
         {.parent = find("ArenaView/widgetHost"), .pos = {930 + 2 * gap.width, 700 + 2 * gap.height}, .showTime = true});
 }

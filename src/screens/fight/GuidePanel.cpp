@@ -218,7 +218,7 @@ void GuidePanel::showHand(const Json& report) {
     hintPanel.setVisible("by_touch", !byMouse);
     if (byMouse) return;
     auto handParent = node(hint.handNode);
-    const Size gap = Stage::gap();
+    const Size gap = Stage::marginBeyondDesign();
     if (step_ == boost) handParent->setPosition({report["x"].number() - gap.width, report["y"].number() - gap.height});
     AM::addSpine(handParent, hint.hand, {.pos = Vec2{}});
 }
@@ -277,7 +277,7 @@ void GuidePanel_HD::claimReward() {
     const int oldState = getFuncState(funcEnums::DEVOUR);
     if (oldState == funcLockStateEnums::End) return leave();  // has got the reward already
     setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End,
-                 {.answered = [oldState](const Reply& reply) { onDevourGuideEnded(reply, oldState); }});
+                 {.onReply = [oldState](const Reply& reply) { onDevourGuideEnded(reply, oldState); }});
 }
 
 void GuidePanel_HD::leave() {

@@ -165,7 +165,7 @@ void RevivePanel::showDistance(double reached, double best) {
 }
 
 void RevivePanel::showTipLine(const std::string& text, const Json& number) {
-    showTextWithNumber(node("text_tip"), text, number, {.outline = Color::hex(0x2A1458), .width = 3.5});
+    showTextWithNumber(node("text_tip"), text, number, {.outlineColor = Color::hex(0x2A1458), .outlineWidth = 3.5});
 }
 
 void RevivePanel::refresh() {

@@ -121,14 +121,14 @@ private:
         setText("text_place", AM::formatText("d%sm", {own_->index}));
         setText("text_time", own_->time);
         if (own_->unpaid) setText("text_prize", LG::finishData::unpaid);
-        AM::showCrawl({.parent = node("snake"),
-                       .line =
-                           [](double x) {
-                               return kHole.y +
-                                      std::sqrt(std::max(0.0, kOrbit * kOrbit - (x - kHole.x) * (x - kHole.x)));
-                           },
-                       .from = kHole.x - 140,
-                       .to = kHole.x + 14});
+        AM::showProgressSnake({.parent = node("snake"),
+                               .line =
+                                   [](double x) {
+                                       return kHole.y +
+                                              std::sqrt(std::max(0.0, kOrbit * kOrbit - (x - kHole.x) * (x - kHole.x)));
+                                   },
+                               .from = kHole.x - 140,
+                               .to = kHole.x + 14});
         using namespace LG::finishData;
         showScore(1, score, own_->stars);
         showScore(2, AM::formatText(placeScore, {own_->index}), own_->stars - own_->mvpStars - own_->dressStars);

@@ -41,7 +41,7 @@ void dropCrown(Node* crown) {
 }
 }  // namespace
 
-double scaleFor(double length) {
+double rulerScaleFor(double length) {
     for (double ten = 10;; ten *= 10) {
         for (const double part : {1.0, 1.5, 2.0, 3.0, 5.0, 7.5}) {
             if (length <= ten * part * kMarks) return ten * part;
@@ -52,8 +52,8 @@ double scaleFor(double length) {
 SnakeLine* startClimb(Node* chart, const ClimbPara& para) {
     if (!chart) return nullptr;
     const double neededLength = para.length * kWithCrown;
-    const bool isBeyondRuler = para.best > scaleFor(neededLength) * kMarks && para.best > 2 * para.length;
-    const double scale = scaleFor(isBeyondRuler ? neededLength : std::max(neededLength, para.best));
+    const bool isBeyondRuler = para.best > rulerScaleFor(neededLength) * kMarks && para.best > 2 * para.length;
+    const double scale = rulerScaleFor(isBeyondRuler ? neededLength : std::max(neededLength, para.best));
     auto yOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
     const double flagY = isBeyondRuler ? kTornFlagY : yOf(para.best);
     for (int mark = 1; mark <= kMarks; ++mark) {

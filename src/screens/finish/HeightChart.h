@@ -11,7 +11,7 @@ class SnakeLine;
 
 // Returns by how much the length grows from one mark to the next: the smallest round number with which the ruler has
 // room for `length`.
-double scaleFor(double length);
+double rulerScaleFor(double length);
 
 struct ClimbPara {
     double length = 0, best = 0;  // `best` is the record, or 0 if there is none

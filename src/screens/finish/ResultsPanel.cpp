@@ -43,7 +43,7 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
         else if (event.value.text() == "false") setHideFeedAd(false);
     });
     onBackground([this] {
-        if (Loop::closing()) reportOnQuit();
+        if (Loop::isClosing()) reportOnQuit();
     });
     every(kCheckSeconds, [this](double) {
         if (!readyToOpen_ || built_) return;
@@ -58,7 +58,7 @@ void ResultsPanel::onEnter() {
     report_ = withMatchId(settlementParams());
     if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
     if (row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
-    if (!canShowAd() || Loop::closing()) {
+    if (!canShowAd() || Loop::isClosing()) {
         readyToOpen_ = true;
         return;
     }
@@ -212,7 +212,7 @@ void ResultsPanel::requestClaim(int attempts) {
 // --- The ad beside the results
 
 void ResultsPanel::requestFeedAd(Vec2 corner) {
-    const Size gap = Stage::gap(), screen = Stage::size();
+    const Size gap = Stage::marginBeyondDesign(), screen = Stage::size();
     if (Node* frame = node("img_feed")) {
         frame->setVisible(!hasFeedAd());
         frame->setSize({666 + gap.width, 540 + gap.height});

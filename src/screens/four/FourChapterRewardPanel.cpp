@@ -56,9 +56,10 @@ private:
             close();
             Events::dispatch(TM::UPDATE_CHAPTERREWARD);
         };
-        AM::claimAward(
-            node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
-            {.onGranted = onGranted, .onPopupClosed = onPopupClosed, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
+        AM::claimAward(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
+                       {.onGranted = onGranted,
+                        .onPopupClosed = onPopupClosed,
+                        .adPlacement = reward_.video ? TM::AD_VIDZJJL : ""});
     }
 
     const Reward reward_ = FourPlayer::chapterInfo.reward;

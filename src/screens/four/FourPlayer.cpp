@@ -137,6 +137,6 @@ void requestStart(Node* button, int64_t layer, std::function<void()> onStarted) 
         onStarted();
     };
     Machine::claim(button, "classic_start", {{"stage", layer}},
-                   {.apply = apply, .show = show, .others = button->parent()});
+                   {.apply = apply, .show = show, .alsoDisabled = button->parent()});
 }
 }  // namespace FourUtils

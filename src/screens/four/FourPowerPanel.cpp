@@ -98,7 +98,7 @@ private:
                                 updateUI();
                                 TipMg::showTip(reply.ok() ? successText : reply.message());
                             },
-                        .others = node("bg")});
+                        .alsoDisabled = node("bg")});
     }
 };
 Panels::Entry entry("FourPowerPanel", [](const Json&) { return make<FourPowerPanel>(); });

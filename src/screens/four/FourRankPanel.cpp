@@ -31,8 +31,8 @@ protected:
         rows_.build({.host = node("scroll"),
                      .layout = "four/rank/pf_item.csb",
                      .gap = {0, kRowGap},
-                     .first = kPadding,
-                     .last = kPadding,
+                     .startPadding = kPadding,
+                     .endPadding = kPadding,
                      .muted = true},
                     [](ListCell& cell, const Row& row) { show(ByName(cell.node("item")), row); });
         setVisible("empty", false);

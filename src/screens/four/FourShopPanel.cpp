@@ -122,7 +122,7 @@ private:
         if (worn == skins_.end()) return;
         setText("own/name", worn->name);
         const std::string large = "fourshop/own-" + std::to_string(worn->id);
-        setPicture("worn", Pictures::declared(large) ? large : worn->picture());
+        setPicture("worn", Pictures::isDeclared(large) ? large : worn->picture());
         node("worn")->run(
             Act::sequence({Act::scaleTo(0.08, 1.06, 0.92), Act::scaleTo(0.1, 0.97, 1.04), Act::scaleTo(0.1, 1)}));
     }
@@ -143,7 +143,7 @@ private:
                                 }
                                 showWorn();
                             },
-                        .others = node("scroll")});
+                        .alsoDisabled = node("scroll")});
     }
 
     void buy(int index) {
@@ -165,7 +165,7 @@ private:
                        {.onGranted = onGranted,
                         .onSuccess = onSuccess,
                         .reload = [this] { request(); },
-                        .others = node("scroll")});
+                        .alsoDisabled = node("scroll")});
     }
 
     std::vector<Skin> skins_;

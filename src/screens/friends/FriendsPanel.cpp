@@ -98,9 +98,12 @@ public:
             Machine::trackPage(kTabPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
-        tabs_.build(
-            {.host = *this, .count = search, .tabs = "Button_tab_", .pages = "Panel_", .textColors = kTabColors},
-            [this](int tab) { changeTab(tab); });
+        tabs_.build({.host = *this,
+                     .count = search,
+                     .tabPrefix = "Button_tab_",
+                     .pagePrefix = "Panel_",
+                     .textColors = kTabColors},
+                    [this](int tab) { changeTab(tab); });
         listen(TM::UPDATE_HAS_NEW_FANS, [this] { setVisible("Button_tab_2/Image_new", PD::user.hasNewFans); });
         listen(TM::UPDATE_FOLLOWS,  // also from a profile that was opened here
                [this](const Event& event) { onFollowChanged(event.value["accid"].text(), event.value["on"].flag()); });
@@ -145,13 +148,13 @@ private:
     void buildLists() {
         followed_.build({.host = node("Panel_1/list"),
                          .muted = true,
-                         .rest = node("Panel_1/rest"),
-                         .onPastEnd = [this] { loadFollowed(PD::friendAttenListData.next()); }},
+                         .filler = node("Panel_1/rest"),
+                         .onPastEnd = [this] { loadFollowed(PD::friendAttenListData.nextPage()); }},
                         [this](ListCell& cell, const Friend& entry) { showFollowedRow(cell, entry); });
         fans_.build({.host = node("Panel_2/list"),
                      .muted = true,
-                     .rest = node("Panel_2/rest"),
-                     .onPastEnd = [this] { loadFans(PD::friendFansListData.next()); }},
+                     .filler = node("Panel_2/rest"),
+                     .onPastEnd = [this] { loadFans(PD::friendFansListData.nextPage()); }},
                     [this](ListCell& cell, const Friend& entry) {
                         showRow(cell, entry, !entry.mutual, fansFollowed);
                         std::string desc = entry.desc.empty() ? std::string(LG::nohudong) : entry.desc;
@@ -224,7 +227,7 @@ private:
         setVisible("Panel_1/Image_nullList", PD::friendAttenListData.hasLoaded && PD::friendAttenListData.data.empty());
         // An empty list can't be pulled, so load the next page here.
         if (useCheckBox && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
-            loadFollowed(PD::friendAttenListData.next());
+            loadFollowed(PD::friendAttenListData.nextPage());
     }
 
     void loadFans(int page) {

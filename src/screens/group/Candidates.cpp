@@ -76,11 +76,11 @@ void Candidates::build(Node* screen, Para para) {
     friends_.build({.host = nodes_.node("list_friends"),
                     .layout = kRow,
                     .muted = true,
-                    .empty = nodes_.node("no_friends"),
+                    .emptyHint = nodes_.node("no_friends"),
                     .onPastEnd = [this] { requestNextPage(); }},
                    fillCell);
     recent_.build(
-        {.host = nodes_.node("list_recent"), .layout = kRow, .muted = true, .empty = nodes_.node("no_recent")},
+        {.host = nodes_.node("list_recent"), .layout = kRow, .muted = true, .emptyHint = nodes_.node("no_recent")},
         fillCell);
     for (const Tab tab : {friends, recent}) {
         nodes_.onTap(tab == friends ? "tab_friends" : "tab_recent", [this, tab] {
@@ -135,7 +135,7 @@ void Candidates::loadFriends() {
 void Candidates::requestNextPage() {
     PagedList& list = PD::teamFriendsListData;
     if (list.loadOver || list.isLoading || !friends_.list()->table().dragging()) return;
-    AM::getTeamFriendsList(list.next(), ifValid(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
+    AM::getTeamFriendsList(list.nextPage(), ifValid(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
 }
 
 // Later pages aren't sorted into the rows above them.

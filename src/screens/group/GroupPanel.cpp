@@ -35,15 +35,15 @@ public:
     explicit GroupPanel(bool matching) : openedWhileMatching_(matching) {
         setName("GroupPanel");
         listen(TM::getID(Messages::Matching), [this](const Event& event) {
-            if (!Rooms::read(event)["isMatching"].flag()) return;
+            if (!Rooms::readMessage(event)["isMatching"].flag()) return;
             PD::setMatchState(PD::MatchState::matching);
             openBar();
         });
         listen(TM::openMathingTimeCount, [this] { openBar(); });
         listen(TM::getID(Messages::CancleMatching),
-               [this](const Event& event) { onMatchingCanceled(Rooms::read(event)); });
+               [this](const Event& event) { onMatchingCanceled(Rooms::readMessage(event)); });
         listen(TM::getID(Messages::CreateRoom),
-               [](const Event& event) { Rooms::enter(Rooms::read(event), fightMode_team); });
+               [](const Event& event) { Rooms::enterMatch(Rooms::readMessage(event), fightMode_team); });
         listen(TM::getID(Messages::LoginIn), [this](const Event& event) {
             if (!Rooms::isIdle(event)) return;
             bar_.stop();

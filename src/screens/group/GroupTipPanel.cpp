@@ -30,5 +30,5 @@ void GroupTipPanel::onEnter() {
     const std::string text =
         kind == message ? notice_["tip"].text() : notice_["nickName"].text() + LG::cancelInviteWithTip;
     AM::setGlobalOrder(this, TM::tier::tip);  // above an open invitation, as other toasts
-    TipMg::floatAway(this, node("tip_" + std::to_string(kind)), text, kFloatSeconds, kFadeDelay);
+    TipMg::playToast(this, node("tip_" + std::to_string(kind)), text, kFloatSeconds, kFadeDelay);
 }

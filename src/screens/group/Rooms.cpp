@@ -61,7 +61,7 @@ Json matchingFields(const Model& model) {
     return fields;
 }
 
-void store(const Json& created, FightMode mode, From from) {
+void storeMatch(const Json& created, FightMode mode, MatchSource from) {
     PD::setRoomID(created["roomId"].integer());
     if (created["mapId"].exists()) PD::setMap(created["mapId"].integer());
     PD::setVer(int(created["ver"].integer()));
@@ -74,8 +74,8 @@ void store(const Json& created, FightMode mode, From from) {
         {{"ip", PM.serverPortFight.ip}, {"port", PM.serverPortFight.port}, {"record", int(from)}}, false);
 }
 
-void enter(const Json& created, FightMode mode) {
-    store(created, mode, From::room);
+void enterMatch(const Json& created, FightMode mode) {
+    storeMatch(created, mode, MatchSource::room);
     MainScene::switchLater(MainScene::skip);
 }
 
@@ -85,9 +85,9 @@ void forgetConfiguration() {
     for (auto& [type, loaded] : PM.fight_DevConf) loaded = false;
 }
 
-bool isIdle(const Event& login) { return read(login)["state"].integer() == PD::MatchState::idle; }
+bool isIdle(const Event& login) { return readMessage(login)["state"].integer() == PD::MatchState::idle; }
 
-Json read(const Event& event) { return event.value.isText() ? Json::parse(event.value.text()) : event.value; }
+Json readMessage(const Event& event) { return event.value.isText() ? Json::parse(event.value.text()) : event.value; }
 }  // namespace Rooms
 
 namespace {
@@ -99,7 +99,7 @@ void onRoomCreated(const Json& room) {
         const Rooms::Model& model = Rooms::modelOf(awaited);
         PM.intoGroup = true;
         if (model.blackHole) Rooms::forgetConfiguration();
-        Rooms::enter(room, model.fight);
+        Rooms::enterMatch(room, model.fightMode);
     });
 }
 

@@ -16,7 +16,7 @@ class Event;
 namespace Rooms {
 struct Model {
     const std::string& name;  // `gameModel` in messages
-    FightMode fight;
+    FightMode fightMode;
     bool blackHole;
 };
 extern const Model ranked, blackHole;
@@ -31,14 +31,14 @@ void send(int message, const Json& body, const char* tip);  // without a loading
 Json matchingFields(const Model& model);                    // of a request for a match
 
 // the screen that was open when the match was created; reported with the connection
-enum class From : uint8_t { room = 1, loading };
-void store(const Json& created, FightMode mode, From from);  // the match that the server has created
-void enter(const Json& created, FightMode mode);             // stores the match and starts it
+enum class MatchSource : uint8_t { room = 1, loading };
+void storeMatch(const Json& created, FightMode mode, MatchSource from);  // the match that the server has created
+void enterMatch(const Json& created, FightMode mode);                    // stores the match and starts it
 
 void ignoreAwaitedMatch();   // if a match is created now, the hall doesn't enter it
 void forgetConfiguration();  // the black hole's maps will be loaded again before the next match
 
-Json read(const Event& event);  // a socket message
+Json readMessage(const Event& event);  // a socket message
 // whether the server's reply to a login says that the player is neither matching nor in a match
 bool isIdle(const Event& login);
 }  // namespace Rooms

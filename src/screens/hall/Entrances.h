@@ -27,7 +27,7 @@ extern const std::vector<Entrance> kCornerEntrances;
 struct BarEntrance {
     int tag;  // a ButtonBar::Tag
     const char *name, *text, *icon;
-    Entrance way;
+    Entrance entrance;
 };
 extern const std::vector<BarEntrance> kBarEntrances;
 

@@ -277,7 +277,7 @@ void HallPanel::showBar() {
             icon->setName("spineEff");
             icon->setOrder(-1);
         }
-        wireEntrance(entrance.way, entrance.name, kTapGapSeconds);
+        wireEntrance(entrance.entrance, entrance.name, kTapGapSeconds);
     }
     if (Node* family = bar.getRBBtnBytag(ButtonBar::family))
         familyDotNumber_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
@@ -304,7 +304,7 @@ void HallPanel::sortBtns() {
     auto shade = bg.node("columns/shade");
     shade->setSize({kShadeMargin + kColumnStep * (kColumnsBesideModes + extraColumns), shade->height()});
     auto modes = bg.node("modes");
-    modes->setX(kModesRight - kColumnStep * extraColumns + Stage::gap().width);
+    modes->setX(kModesRight - kColumnStep * extraColumns + Stage::marginBeyondDesign().width);
     auto play = bg.node("play");
     play->setScale(std::min(1.0, (modes->box().x - kPlayGap - play->x()) / play->width()));
     familyEvent.onEntrancesSorted();
@@ -341,7 +341,7 @@ void HallPanel::showOneYuanTime(std::optional<int64_t> ends) {
     if (!ends) return stopCountDown(time);
     startCountDown(time, *ends,
                    {.callback = [offer] { offer.setVisible("timeBg", false); },
-                    .words = [](int64_t left) { return AM::fmTime2(double(left)); }});
+                    .formatTime = [](int64_t left) { return AM::fmTime2(double(left)); }});
 }
 
 void HallPanel::showVipPrivilege() {

@@ -70,7 +70,7 @@ void Locks::addButtonLock() {
         if (entrance.lock) lockBtnEnums_[entrance.lock] = hall_.bg.node(entrance.node);
     }
     for (const BarEntrance& entrance : kBarEntrances) {
-        if (entrance.way.lock) lockBtnEnums_[entrance.way.lock] = hall_.bar.getRBBtnBytag(entrance.tag);
+        if (entrance.entrance.lock) lockBtnEnums_[entrance.entrance.lock] = hall_.bar.getRBBtnBytag(entrance.tag);
     }
     lockBtnEnums_[Func::FAMILY] = hall_.bar.getRBBtnBytag(ButtonBar::family);
     lockBtnEnums_[Func::ActSkinHouse] = hall_.bg.node("btn_change_skin");

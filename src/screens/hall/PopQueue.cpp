@@ -189,7 +189,7 @@ void PopQueue::checkMoneyPoster() {
 }
 
 void PopQueue::showNext() {
-    if (!canDoPopLogic || awaitsRouting || Hall::isLeaving()) return;
+    if (!canDoPopLogic || awaitsRouting || Hall::isPreparingSoloMatch()) return;
     isReady_ = true;
     if (!pops_.empty() && pops_.front().kind != Pop::RealName && !hall_.locks.isIdle()) return;
     if (pops_.size() <= 1) ChatHistory::checkServerRedEnveloperState();

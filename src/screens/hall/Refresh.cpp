@@ -411,7 +411,8 @@ void Refresh::applyReply(const Json& data) {
 void Refresh::showTier() { showRank(hall_, {}); }
 
 void Refresh::updateSignState() {
-    if (!PD::state.sign_pop && PD::switches.sign && SignDataMg::open()) hall_.pops.addPopQueueLayer(Pop::Sign);
+    if (!PD::state.sign_pop && PD::switches.sign && SignDataMg::isTodayUnclaimed())
+        hall_.pops.addPopQueueLayer(Pop::Sign);
     hall_.bg.setVisible("btn_sign", PD::switches.sign);
     hall_.showDot("btn_sign", SignDataMg::hasRedDot());
     hall_.sortBtns();

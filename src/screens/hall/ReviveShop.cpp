@@ -165,9 +165,10 @@ private:
         view.setText("noteText", texts.usedUp);
         AM::playAction(tile, kOffer, {.actionName = isAvailable ? "opens" : "closed", .autoRemove = false});
         if (offer.isCoolingDown())
-            startCountDown(view.node<Text>("noteText"), offer.availableAt,
-                           {.callback = [this] { request(); },
-                            .words = [](int64_t left) { return AM::fmTime2(double(left)) + LG::reviveShop::later; }});
+            startCountDown(
+                view.node<Text>("noteText"), offer.availableAt,
+                {.callback = [this] { request(); },
+                 .formatTime = [](int64_t left) { return AM::fmTime2(double(left)) + LG::reviveShop::later; }});
         AM::checkAdState(view.node("btn_ad/icon"), [](Node* mark) { mark->setScale(kVipMarkScale); });
         view.setText("cost", AM::formatValue(offer.cost));
         const bool sold = offer.product["id"].integer() != 0;
@@ -193,8 +194,8 @@ private:
                                 else trackClick(kExchanged);
                             },
                         .reload = [this] { request(); },
-                        .others = node("offers"),
-                        .ad = withAd ? TM::AD_KSPDHFHK : "",
+                        .alsoDisabled = node("offers"),
+                        .adPlacement = withAd ? TM::AD_KSPDHFHK : "",
                         .onAdWatched = [] { trackClick(kAdWatched); }});
     }
     void buy(const Json& product) {

@@ -53,8 +53,8 @@ public:
                       .columns = kColumns,
                       .fillsWideScreen = true,
                       .gap = {8, 14},
-                      .first = 12,
-                      .last = 20,
+                      .startPadding = 12,
+                      .endPadding = 20,
                       .muted = true},
                      [](ListCell& cell, const Commodity& commodity) { showCommodity(cell, commodity); });
         listen(GET_ITEM_SHOP_LIST, [this] { show(); });

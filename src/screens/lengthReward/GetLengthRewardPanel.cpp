@@ -76,11 +76,12 @@ private:
             showAdCount();
             if (reward_.adNum >= reward_.adNeed) claim("btn_ad", kByAds);
         };
-        Machine::claim(
-            node("btn_ad"), "length_act_video", {{"id", reward_.id}},
-            {.apply = store, .show = show, .others = node("bg"), .ad = TM::AD_VODZPCJ, .onAdWatched = [this] {
-                 track(GPD::TYPE_CLICK);
-             }});
+        Machine::claim(node("btn_ad"), "length_act_video", {{"id", reward_.id}},
+                       {.apply = store,
+                        .show = show,
+                        .alsoDisabled = node("bg"),
+                        .adPlacement = TM::AD_VODZPCJ,
+                        .onAdWatched = [this] { track(GPD::TYPE_CLICK); }});
     }
 
     void claim(const char* button, const char* prefix) {
@@ -101,7 +102,7 @@ private:
                         .onSuccess = onSuccess,
                         .reload = [this] { track(GPD::TYPE_CLICK); },
                         .onPopupClosed = onPopupClosed,
-                        .others = node("bg")});
+                        .alsoDisabled = node("bg")});
     }
 
     LengthReward reward_;

@@ -120,7 +120,7 @@ public:
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("btn_close"), {1, 1});
         onTap("btn_close", [this] { leave(); });
-        tabs_.build({.host = *this, .pages = "page_", .first = kEndless}, [this](int mode) { choose(mode); });
+        tabs_.build({.host = *this, .pagePrefix = "page_", .firstTab = kEndless}, [this](int mode) { choose(mode); });
         for (int mode : {kEndless, kSurvival}) {
             buildPage(mode);
             request(mode);
@@ -138,9 +138,9 @@ private:
         setText(row.page + "hint", row.hint);
         tabs_[mode].setVisible("dot", initialDots_[mode]);
         auto list = node(row.page + "list");  // down to the lower edge of any screen
-        list->setY(-Stage::gap().height);
-        list->setSize({list->width(), list->height() + Stage::gap().height});
-        tiers_[mode].build({.host = list, .last = kListEnd},
+        list->setY(-Stage::marginBeyondDesign().height);
+        list->setSize({list->width(), list->height() + Stage::marginBeyondDesign().height});
+        tiers_[mode].build({.host = list, .endPadding = kListEnd},
                            [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
     }
 
@@ -260,8 +260,8 @@ private:
              .reload = [this, mode] { request(mode); },
              .onPopupClosed = [this] { springUp(); },
              .award = award,
-             .others = node(kModes[mode].page + "list"),
-             .ad = withAd ? kModes[mode].ad : "",
+             .alsoDisabled = node(kModes[mode].page + "list"),
+             .adPlacement = withAd ? kModes[mode].ad : "",
              .onAdWatched = [this, mode, tier] { trackClick(mode, tier, PD::user.isVip ? adSkipped : adWatched); }});
     }
 

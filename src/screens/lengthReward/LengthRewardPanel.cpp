@@ -142,12 +142,13 @@ private:
         }
         addBar("bar", length - kBarShorter);
         if (Node* bar = addBar("fill", reached * kCellWidth - kFillShorter)) {
-            AM::showCrawl({.parent = bar,
-                           .line = [](double x) { return kWaveMiddle + kWaveHeight * std::sin(x / kWaveLength); },
-                           .from = kSnakeStarts,
-                           .to = bar->width(),
-                           .size = kSnakeSize,
-                           .head = kSnakeHead});
+            AM::showProgressSnake(
+                {.parent = bar,
+                 .line = [](double x) { return kWaveMiddle + kWaveHeight * std::sin(x / kWaveLength); },
+                 .from = kSnakeStarts,
+                 .to = bar->width(),
+                 .bodyScale = kSnakeSize,
+                 .headScale = kSnakeHead});
         }
         for (size_t i = 0; i < allRewards_.size(); ++i) addReward(int(i) + 1, allRewards_[i]);
     }

@@ -117,7 +117,7 @@ private:
         const WishPool pool(data);
         if (pool.texts.size() < 3) return;
         showLine(pool.texts);
-        startCountDown(node<Text>("Text_leftTime"), pool.endTime, {.words = AM::eventTimeLeft});
+        startCountDown(node<Text>("Text_leftTime"), pool.endTime, {.formatTime = AM::eventTimeLeft});
         cost_ = pool.cost;
         setText("Button_chou1/line/Text_cost", Json(cost_).text());
         setText("Button_chou10/line/Text_cost", Json(cost_ * 10).text());

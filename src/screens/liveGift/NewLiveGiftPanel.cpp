@@ -199,7 +199,7 @@ private:
                         .onSuccess = [this] { onClaimed(); },
                         .reload = [this] { refresh(); },
                         .onPopupClosed = onPopupClosed,
-                        .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
+                        .adPlacement = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
     }
 
     void onClaimed() {

@@ -259,7 +259,7 @@ void LoginPanel::onServers(const std::string& url, const std::string& text) {
     const Json reply = Json::parse(text);
     AM::printLog(reply, "gateway");
     const ServerPort game = portOf(reply["data"]), chat = portOf(reply["data"]["chat"]);
-    const bool areServersKnown = reply["code"].integer(kNoAnswer) == 0 && game.known() && chat.known();
+    const bool areServersKnown = reply["code"].integer(kNoAnswer) == 0 && game.isKnown() && chat.isKnown();
     if (!areServersKnown) return offerRetry(gatewayError(reply), &LoginPanel::connectGame);
     PM.serverPort = game;
     PM.serverPortChat = chat;

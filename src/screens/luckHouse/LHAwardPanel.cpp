@@ -45,7 +45,7 @@ private:
         const int count = int(prizes_.size());
         const Vec2 middle{view()->width() / 2, view()->height() / 2};
         if (count <= kInRow) {
-            const double step = PrizeStage::fits(prizes_.size()) ? PrizeStage::pitch : kColumnStep;
+            const double step = PrizeStage::fits(prizes_.size()) ? PrizeStage::spacing : kColumnStep;
             return middle + Vec2{step * (index - (count - 1) / 2.0), 0};
         }
         return middle +

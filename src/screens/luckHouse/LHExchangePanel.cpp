@@ -103,7 +103,7 @@ private:
                          this);
         };
         Machine::claim(ByName(cells_[size_t(index)]).node("Button_hc"), "divination_exchange", {{"exchangeId", id}},
-                       {.apply = store, .show = show, .others = node("ScrollView_1")});
+                       {.apply = store, .show = show, .alsoDisabled = node("ScrollView_1")});
     }
 
     static void spend(int medal, int64_t price) {

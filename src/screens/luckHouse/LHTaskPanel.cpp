@@ -121,5 +121,5 @@ void LHTaskPanel::onTaskTapped(int index, const Json& task) {
         if (reply.unanswered()) requestTasks();
     };
     Machine::claim(ByName(cells_[size_t(index)]).node("Button_get"), "divination_task_reward", {{"taskId", task["id"]}},
-                   {.apply = store, .show = show, .others = node("ListView_1")});
+                   {.apply = store, .show = show, .alsoDisabled = node("ListView_1")});
 }

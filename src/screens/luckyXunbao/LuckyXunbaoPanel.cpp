@@ -145,7 +145,7 @@ private:
     void showPools() {
         if (pools().empty()) return;
         startCountDown(node<Text>("Text_leftTime"), PD::luckLotteryData.endTime,
-                       {.callback = [this] { endEvent(); }, .words = AM::eventTimeLeft});
+                       {.callback = [this] { endEvent(); }, .formatTime = AM::eventTimeLeft});
         const bool hasTwoPools = pools().size() == 2;
         const int64_t wantedPool = pool_.id ? pool_.id : requestedPool_;
         choose(hasTwoPools && pools()[1].id == wantedPool ? 1 : 0);
@@ -249,7 +249,7 @@ private:
         setVisible("Node_small_tipBg", surplus != -1);
         if (surplus != -1)
             showTextWithNumber(node("Node_small_tipBg"), LG::reChouWillGet, surplus,
-                               {.size = 25, .numberSize = 25, .number = {}, .outline = kOrange});
+                               {.size = 25, .numberSize = 25, .numberColor = {}, .outlineColor = kOrange});
     }
 
     // --- Drawing. The cost and the prizes are credited at once. Then the animation shows one result after another.

@@ -131,7 +131,7 @@ private:
     }
 
     void updateCellShow(ListCell& cell, const PD::Mail& mail) {
-        const bool chosen = cell.idx == shown_, done = mail.done();
+        const bool chosen = cell.idx == shown_, done = mail.isDone();
         const char* background = done ? "mail_listItemBg2.png" : "mail_listItemBg1.png";
         cell.setPicture("bg", chosen ? "mail_listItemBg.png" : background);
         const char* closed = chosen ? "mail_icon_unread1.png" : "mail_icon_unread.png";
@@ -158,8 +158,8 @@ private:
         setText("bg/detail/date", AM::fmSystemTime2(mail_.start) + " - " + AM::fmSystemTime2(mail_.end));
         showBody();
         showItems();
-        setVisible("btn_get", mail_.claimable());
-        node("btn_del")->setX(mail_.claimable() ? kDeleteBesideX : kDeleteAloneX);
+        setVisible("btn_get", mail_.isClaimable());
+        node("btn_del")->setX(mail_.isClaimable() ? kDeleteBesideX : kDeleteAloneX);
     }
 
     void showBody() {
@@ -211,7 +211,7 @@ private:
     }
 
     void reqDelMail() {
-        if (mail_.claimable()) return TipMg::showTip(LG::mail::cannotDelMail);
+        if (mail_.isClaimable()) return TipMg::showTip(LG::mail::cannotDelMail);
         Machine::claim(node("btn_del"), "mail_delete", {{"mail_Key", mail_.key}},
                        {.apply =
                             [key = mail_.key](const Reply& reply) {

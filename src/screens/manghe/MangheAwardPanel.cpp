@@ -107,7 +107,7 @@ Vec2 MangheAwardPanel::positionOf(int index) const {
     const int count = int(prizes_.size());
     const Vec2 middle{node("cards")->width() / 2, node("cards")->height() / 2};
     if (count <= kColumns) {
-        const double pitch = PrizeStage::fits(prizes_.size()) ? PrizeStage::pitch : kColumnStep;
+        const double pitch = PrizeStage::fits(prizes_.size()) ? PrizeStage::spacing : kColumnStep;
         return middle + Vec2{(index - (count - 1) / 2.0) * pitch, 0};
     }
     return middle +

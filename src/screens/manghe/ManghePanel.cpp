@@ -79,13 +79,14 @@ private:
         setText("tickets/count", amount(PD::packet.ticket));
 
         auto column = node("ScrollView_1");  // as high as the screen
-        const double margin = Stage::gap().height;
+        const double margin = Stage::marginBeyondDesign().height;
         column->setSize({column->width(), column->height() + 2 * margin});
-        column->setX(column->x() - Stage::gap().width + std::max(0.0, Stage::safeArea().x - kCoveredEdge));
+        column->setX(column->x() - Stage::marginBeyondDesign().width +
+                     std::max(0.0, Stage::safeArea().x - kCoveredEdge));
         tabs_.build({.host = column,
                      .layout = "manghe/ticket.csb",
-                     .first = kTabListMargin,
-                     .last = kTabListMargin,
+                     .startPadding = kTabListMargin,
+                     .endPadding = kTabListMargin,
                      .muted = true},
                     [this](ListCell& cell, const BlindBox& box) { showTab(cell, box); });
 
@@ -254,7 +255,7 @@ private:
     void showLights(int untilRare) {
         for (int light = 1; light < kLights; ++light)
             setVisible("light_" + std::to_string(light) + "/on", light <= kLights - untilRare);
-        showTextWithNumber(node("Text_tip"), LG::reChouWillGet, untilRare, {.outline = kPlum, .fromLeft = true});
+        showTextWithNumber(node("Text_tip"), LG::reChouWillGet, untilRare, {.outlineColor = kPlum, .fromLeft = true});
     }
 
     void showUnpaid() {
@@ -421,7 +422,7 @@ private:
                        {.onGranted = [](const Json&) { PD::mangheData.ensure("advInfo").addTo("dailyAdvTimes", 1); },
                         .onSuccess = [this] { showFreeGold(); },
                         .reload = [this] { requestBoxes(); },
-                        .ad = TM::AD_VIDMHMFHQ,
+                        .adPlacement = TM::AD_VIDMHMFHQ,
                         .onAdWatched = [this] { trackClick(PD::user.isVip ? "52" : "51"); },
                         .frame = RewardMg::stage});
     }

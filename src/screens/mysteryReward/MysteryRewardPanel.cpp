@@ -61,7 +61,7 @@ private:
     // Shows the player's snake beside a ruler. Its head is at the length that it has reached in the match, and the
     // ruler shows the marks around it.
     void showSnake() {
-        const double length = offer_["len"].number(), lengthPerMark = scaleFor(length),
+        const double length = offer_["len"].number(), lengthPerMark = rulerScaleFor(length),
                      headMark = length / lengthPerMark;
         const double firstMark = std::max(0.0, std::floor(headMark) - 1);
         for (int i = 0; i < kMarks; ++i)

@@ -34,8 +34,8 @@ void LevelRewards::build(Look look) {
     levels_.build({.host = node("track"),
                    .layout = look_.layout,
                    .isVertical = false,
-                   .first = look_.margin,
-                   .last = look_.margin,
+                   .startPadding = look_.margin,
+                   .endPadding = look_.margin,
                    .muted = true},
                   [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
     table().setBounce(false);
@@ -194,7 +194,7 @@ void LevelRewards::claim(const std::string& levels, Rows rows) {
         if (Pass::isCurrentReply(reply) || reply.unanswered()) reload(false);
     };
     Machine::claim(node("getawardBtn"), "txz_level_reward", {{"lvStr", levels}, {"getType", int(rows)}},
-                   {.apply = apply, .show = show, .others = node("track")});
+                   {.apply = apply, .show = show, .alsoDisabled = node("track")});
 }
 
 void LevelRewards::showBigPrizes() {

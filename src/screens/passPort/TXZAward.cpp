@@ -58,12 +58,12 @@ public:
                .kingLocks = {"king/di1", "king/di2"}});
         node("getScoreBtn")->setX(PD::passCheckConfig.purchaseLevelOpen ? kTasksBesideX : kTasksAloneX);
         onTap("getScoreBtn", [this] { Pass::windowOf(this)->clickTop(PassPortPanel::tasks); });
-        AM::showCrawl({.parent = node("snake"),
-                       .line = [](double x) { return 8 * std::sin(x / 46); },
-                       .from = -kSnakeLength,
-                       .to = 0,
-                       .size = 0.55,
-                       .head = 0.5});
+        AM::showProgressSnake({.parent = node("snake"),
+                               .line = [](double x) { return 8 * std::sin(x / 46); },
+                               .from = -kSnakeLength,
+                               .to = 0,
+                               .bodyScale = 0.55,
+                               .headScale = 0.5});
         every(0, [this](double seconds) { crawl(seconds); });
         showPrize();
     }

@@ -33,7 +33,7 @@ public:
                       .plusButton = node("btn_more"),
                       .number = node("count"),
                       .changed = [this](int count) { show(count); },
-                      .full = [] { TipMg::showTip(LG::txzData::toMaxTimes); }});
+                      .limitExceeded = [] { TipMg::showTip(LG::txzData::toMaxTimes); }});
         onTap("buyBtn", [this] { buy(); });
         onTap("btn_close", [this] { leave(); });
         listen(TM::ACCOUNT_RELOADED, [this] {

@@ -74,7 +74,7 @@ public:
                       .layout = "passPort/exchange/card.csb",
                       .columns = kColumns + int(extraWidth / kExtraColumnWidth),
                       .gap = {kColumnGap, kRowGap},
-                      .first = kTopMargin},
+                      .startPadding = kTopMargin},
                      [this](ListCell& cell, const Offer& offer) { showOffer(cell, offer); });
         goods_.onClick([this](const Offer& offer, int) { onOfferTapped(offer); });
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
@@ -151,7 +151,7 @@ private:
             request();
         };
         Machine::claim(nullptr, "txz_exchange", {{"exchangeId", offer.id}},
-                       {.apply = apply, .show = show, .others = node("list")});
+                       {.apply = apply, .show = show, .alsoDisabled = node("list")});
     }
 
     ListOf<Offer> goods_;

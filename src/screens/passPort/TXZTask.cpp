@@ -237,7 +237,7 @@ private:
             after(kChangeSeconds, [this] { this->show(); });
         };
         Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
-                       {.apply = apply, .show = show, .others = node("list")});
+                       {.apply = apply, .show = show, .alsoDisabled = node("list")});
     }
 
     void finish(const Task& task, Weak<Node> button) {
@@ -267,7 +267,8 @@ private:
             if (cost > 0 && Pass::isCurrentReply(reply)) trackClick(taskFinished, task);
             request();
         };
-        Machine::claim(button, link, {{"taskId", task.id}}, {.apply = apply, .show = show, .others = node("list")});
+        Machine::claim(button, link, {{"taskId", task.id}},
+                       {.apply = apply, .show = show, .alsoDisabled = node("list")});
     }
 
     ListOf<Task> tasks_;

@@ -150,7 +150,7 @@ private:
                        PigData::holdGrant(PigData::kGold, won["golds"].integer())};
         for (const Json& gradeAndCount : won["boxs"])
             grantHolds_.push_back(PigData::holdGrant(gradeAndCount[0].text(), gradeAndCount[1].integer()));
-        turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
+        turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .keepsPrizesUpright = true, .stopped = [this] {
                                       after(kStopSeconds, [this] { onWheelStopped(); });
                                   }});
     }

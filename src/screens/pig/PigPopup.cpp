@@ -83,9 +83,12 @@ void PigPopup::claim(Node* button, Claim claim) {
         *request = {};  // the request is sent only now, after the ad
         trackAdWatched(code);
     };
-    Machine::claim(
-        button, claim.link, std::move(claim.params),
-        {.apply = applyReply, .show = show, .others = claim.others, .ad = claim.ad, .onAdWatched = onAdWatched});
+    Machine::claim(button, claim.link, std::move(claim.params),
+                   {.apply = applyReply,
+                    .show = show,
+                    .alsoDisabled = claim.others,
+                    .adPlacement = claim.ad,
+                    .onAdWatched = onAdWatched});
 }
 
 void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {

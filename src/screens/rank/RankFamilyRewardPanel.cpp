@@ -33,7 +33,7 @@ public:
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
         rewardSample_ = node("ImgIcon")->detach();
-        ranges_.build({.host = node("tabViewNode"), .last = kBottomSpace, .muted = true},
+        ranges_.build({.host = node("tabViewNode"), .endPadding = kBottomSpace, .muted = true},
                       [this](ListCell& cell, const RankRange& range) {
                           AM::showBoardRank(cell, range.last);
                           const std::string last = std::to_string(range.last);

@@ -40,7 +40,7 @@ public:
         load("rank/csb/rankJiangci.csb");
         AM::nodeAction(node("Image_1"));
         onTap("Button_close", [this] { close(); });
-        ranges_.build({.host = node("ListView_1"), .gap = {0, 10}, .last = kBottomSpace, .muted = true},
+        ranges_.build({.host = node("ListView_1"), .gap = {0, 10}, .endPadding = kBottomSpace, .muted = true},
                       [this](ListCell& cell, const RankRange& range) { show(cell, range); });
         requestRewards();
     }

@@ -96,7 +96,7 @@ private:
         AM::setSize(boards, 3, {2, 2});
         auto bar = node("Image_title");
         AM::setPos(bar, {-1, 1}, {inset / 2, 0});
-        bar->setSize({bar->width() + 2 * Stage::gap().width, bar->height()});
+        bar->setSize({bar->width() + 2 * Stage::marginBeyondDesign().width, bar->height()});
         Layouts::refresh(*bar);
         AM::setPos(node("btn_close"), {1, 1});
         const double scale = Stage::size().height / node("scenery")->height();
@@ -128,13 +128,14 @@ private:
     }
 
     void buildTabs() {
-        regions_.build({.host = *this, .tabs = "topTab", .textColors = kBarTextColors},
+        regions_.build({.host = *this, .tabPrefix = "topTab", .textColors = kBarTextColors},
                        [this](int tab) { chooseRegion(tab == 2); });
-        periods_.build({.host = *this, .count = kPeriodCount, .tabs = "Image_title/tab", .textColors = kTabTextColors},
-                       [this](int tab) { choosePeriod(tab); });
-        gears_.build({.host = *this, .count = 3, .tabs = "diffTab", .textColors = kBarTextColors},
+        periods_.build(
+            {.host = *this, .count = kPeriodCount, .tabPrefix = "Image_title/tab", .textColors = kTabTextColors},
+            [this](int tab) { choosePeriod(tab); });
+        gears_.build({.host = *this, .count = 3, .tabPrefix = "diffTab", .textColors = kBarTextColors},
                      [this](int tab) { chooseGear(tab); });
-        modes_.build({.host = *this, .tabs = "bapingTab", .textColors = kBarTextColors},
+        modes_.build({.host = *this, .tabPrefix = "bapingTab", .textColors = kBarTextColors},
                      [this](int tab) { chooseMode(tab); });
         regions_.choose(1);
         periods_.choose(choice_.period);

@@ -40,7 +40,7 @@ public:
             setText(button, recent_[i]);
             onTap(button, [this, i] { selectArea(recent_[i]); });
         }
-        regions_.build({.host = node("scroll"), .columns = 4, .gap = {10, 20}, .first = 5, .last = 15},
+        regions_.build({.host = node("scroll"), .columns = 4, .gap = {10, 20}, .startPadding = 5, .endPadding = 15},
                        [](ListCell& cell, const std::string& region) { cell.setText("txt", region); });
         regions_.onClick([this](const std::string& region, int) { selectArea(region); });
         regions_.show({std::begin(kRegions), std::end(kRegions)});

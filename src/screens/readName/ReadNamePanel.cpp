@@ -76,7 +76,7 @@ private:
         auto next = node<TextField>(to);
         field->onEvent([field = field.get(), next = next.get()](TextField::Event event) {
             if (event == TextField::Event::ended && !field->text().empty() && next->text().empty())
-                next->after(kNextFieldDelay, [next] { next->edit(); });
+                next->after(kNextFieldDelay, [next] { next->startEditing(); });
         });
     }
 

@@ -19,7 +19,7 @@ Panels::Entry gallery("Gallery", [](const Json& para) { return make<Gallery>(par
 Gallery::Gallery(std::string first) : layout_(std::move(first)) {}
 
 void Gallery::onEnter() {
-    layouts_ = Layouts::all();
+    layouts_ = Layouts::allNames();
     auto* background = add<Image>(kBackground);
     background->setSize(size());
     background->setPosition({width() / 2, height() / 2});

@@ -70,7 +70,12 @@ private:
     }
 
     void buildBag() {
-        bag_.build({.host = node("bag"), .columns = 6, .gap = {16, 16}, .first = 4, .last = 4, .selectable = true},
+        bag_.build({.host = node("bag"),
+                    .columns = 6,
+                    .gap = {16, 16},
+                    .startPadding = 4,
+                    .endPadding = 4,
+                    .selectable = true},
                    [](ListCell& cell, const Item& item) { showItem(cell, item); });
         bag_.onClick([this](const Item& item, int) { showPrize(item); });
         const char* icons[] = {"🎁", "💎", "🔑", "🍬", "👑", "🎟️", "🪙", "🐍"};

@@ -135,7 +135,7 @@ private:
         const ByName view(card);
         const std::string title = "scuffle/" + (*row)["titleUrl"].text(),
                           background = "scuffle/" + (*row)["bgUrl"].text();
-        const bool hasLockedPicture = !isUnlocked && Pictures::declared(background + "_lock");
+        const bool hasLockedPicture = !isUnlocked && Pictures::isDeclared(background + "_lock");
         view.setPicture("title", title + (isUnlocked ? "" : "_lock"));
         view.setPicture("bg", background + (hasLockedPicture ? "_lock" : ""));
         view.node("bg")->setGrey(!isUnlocked && !hasLockedPicture);

@@ -94,7 +94,7 @@ private:
         setText("BitmapFontLabel_money", "￥" + product_["price"].text());
         auto list = node<ListView>("ListView_1");
         list->clear();
-        list->setBar(size_t(product_["prop"].size()) > kItemsInView);
+        list->setScrollBarVisible(size_t(product_["prop"].size()) > kItemsInView);
         items_.show(list, int(product_["prop"].size()), [this](int index) { addItem(product_["prop"][index]); });
     }
 

@@ -40,10 +40,11 @@ void initSignData(const Json& data) {
     SchedulerUtils::runWithNextFrame([] { Events::dispatch(TM::UPDATE_SIGN); });
 }
 
-bool open() { return PD::state.sign_status == unclaimed; }
+bool isTodayUnclaimed() { return PD::state.sign_status == unclaimed; }
 bool hasRedDot() {
     auto hasBonusToday = [](const Json& day) { return isToday(day) && hasAdBonus(day); };
-    return open() || (PD::state.sign_status == claimedOnce && std::ranges::any_of(signData["sign"], hasBonusToday));
+    return isTodayUnclaimed() ||
+           (PD::state.sign_status == claimedOnce && std::ranges::any_of(signData["sign"], hasBonusToday));
 }
 
 bool isToday(const Json& day) { return day["today"].integer() == kToday; }

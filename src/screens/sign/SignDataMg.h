@@ -10,8 +10,8 @@ namespace SignDataMg {
 inline Json signData;  // the last reply; absent until the first one after a login
 void requestData(std::function<void()> onFailed = {});
 void initSignData(const Json& data);
-bool open();       // today's reward hasn't been claimed
-bool hasRedDot();  // today's reward can still be claimed, or multiplied by watching an ad
+bool isTodayUnclaimed();  // today's reward hasn't been claimed
+bool hasRedDot();         // today's reward can still be claimed, or multiplied by watching an ad
 
 // --- A day of `signData`
 enum ClaimProgress { unclaimed, claimedOnce, claimedFully };  // `status` of a day; fully: with the ad bonus

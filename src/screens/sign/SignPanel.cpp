@@ -105,7 +105,7 @@ public:
     explicit SignPanel(bool isPop) : isPop_(isPop), checked_(!PM.isChannel("xiaomi_new")) {}
 
     void onEnter() override {
-        if (isPop_ && signData.exists() && !SignDataMg::open()) return leave();
+        if (isPop_ && signData.exists() && !SignDataMg::isTodayUnclaimed()) return leave();
         using Lock = PD::funcLockStateEnums;
         if (PD::getFuncState(PD::funcEnums::ActSign) < Lock::End) PD::setFuncState(PD::funcEnums::ActSign, Lock::End);
         for (const ClaimOption& option : {kMultiple, kAgain}) AM::preloadAd(option.ad);
@@ -150,7 +150,7 @@ private:
     void update() {
         const bool openedByItself = isPop_;
         isPop_ = false;
-        if (openedByItself && !SignDataMg::open()) return leave();
+        if (openedByItself && !SignDataMg::isTodayUnclaimed()) return leave();
         if (!visible()) AM::nodeAction(node("bg"));
         setVisible(true);
         render();
@@ -196,7 +196,7 @@ private:
         const double fraction = position - previousDay, lift = (1 - 2 * fraction) * (1 - 2 * fraction);
         const Vec2 from = headPosition(previousDay), to = headPosition(previousDay + 1),
                    head = from + (to - from) * fraction;
-        Node* face = AM::showCrawl({.parent = node("snake"), .line = wave, .from = kSnakeStartX, .to = head.x});
+        Node* face = AM::showProgressSnake({.parent = node("snake"), .line = wave, .from = kSnakeStartX, .to = head.x});
         setVisible("light", position < kLastDay);
         if (position >= kLastDay) return;
         face->setPosition({head.x, wave(head.x) + (head.y - wave(head.x)) * lift});
@@ -338,8 +338,8 @@ private:
         Machine::claim(node(option.button), "sign_reward", {{"signt", option.signt}},
                        {.apply = creditReward,
                         .show = [this](const Reply& reply) { onClaimed(reply); },
-                        .others = node("claims"),
-                        .ad = option.ad,
+                        .alsoDisabled = node("claims"),
+                        .adPlacement = option.ad,
                         .onAdWatched =
                             [clickCode] {
                                 const int suffix = PD::user.isVip ? 2 : 1;

@@ -145,7 +145,7 @@ private:
                                 trackClick("100", id);
                                 swapWorn(id);
                             },
-                        .others = node("list")});
+                        .alsoDisabled = node("list")});
     }
     // The newly worn effect takes the old one's place in the list.
     void swapWorn(int64_t id) {

@@ -102,8 +102,8 @@ public:
                       .layout = "skinshop/csb/jh_unlockCell.csb",
                       .columns = 2,
                       .gap = {21, 25},
-                      .first = 14,
-                      .last = 14},
+                      .startPadding = 14,
+                      .endPadding = 14},
                      [this](ListCell& cell, const FightSkin& skin) { fill(cell, skin); });
         skins_.onClick([this](const FightSkin& skin, int) {
             if (skin.id != chosen_) choose(skin.id);

@@ -221,7 +221,7 @@ private:
         cell.setText("dress", "+" + std::to_string(pendant.dress));
         cell.setVisible("time", pendant.endTime > 0);
         auto time = cell.node<Text>("time/num");
-        if (pendant.endTime > 0) startCountDown(time, pendant.endTime, {.words = timeLeft});
+        if (pendant.endTime > 0) startCountDown(time, pendant.endTime, {.formatTime = timeLeft});
         else stopCountDown(time);
         cell.setVisible("ticked", worn);
         SkinHouse::showActions(cell, pendant, worn);
@@ -289,7 +289,7 @@ private:
                                 if (putsOn) trackClick("100", pendant.id);
                                 tryOn(putsOn ? pendant.wornId : 0);
                             },
-                        .others = node("list")});
+                        .alsoDisabled = node("list")});
     }
 
     // --- The snake's skin

@@ -131,7 +131,8 @@ private:
         if (source == shop) Panels::open("revivePanel", {}, this);
         if (source != ad) return;
         if (adsLeft_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
-        AM::claimAward(node("ways"), "seeAdExchange", {}, {.reload = [this] { request(); }, .ad = kAdPlacement});
+        AM::claimAward(node("ways"), "seeAdExchange", {},
+                       {.reload = [this] { request(); }, .adPlacement = kAdPlacement});
     }
 
     Ref<Node> sample_;

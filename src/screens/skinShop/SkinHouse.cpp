@@ -84,7 +84,7 @@ void showThemeSky(const ByName& page, int64_t theme) {
 void showLentTime(const ByName& page, int64_t endTime) {
     page.setVisible("time", endTime > 0);
     auto time = page.node<Text>("time");
-    if (endTime > 0) startCountDown(time, endTime, {.words = timeLeft});
+    if (endTime > 0) startCountDown(time, endTime, {.formatTime = timeLeft});
     else stopCountDown(time);
 }
 
@@ -179,7 +179,7 @@ bool obtain(Node* button, ListOf<Ornament> list, const char* link, const Ornamen
                             list.refresh();
                             onReply(true);
                         },
-                    .others = list.list()});
+                    .alsoDisabled = list.list()});
     return true;
 }
 

@@ -114,13 +114,13 @@ void SkinsPage::onEnter() {
                              {{-350, 23}},
                              {{-350, 23}}},
                   .seconds = kThemeSeconds,
-                  .arrived = [this](int index) {
+                  .onStopped = [this](int index) {
                       settleTimer_ = after(kSettleDelay, [this, index] { choose(index, false); });
                   }});
     carousel_.build({.host = node("carousel"),
                      .places = skinPlaces(),
                      .seconds = kSkinSeconds,
-                     .arrived =
+                     .onStopped =
                          [this](int index) {
                              AM::playSound("sound/skinChange.mp3");
                              centre(index);
@@ -128,7 +128,7 @@ void SkinsPage::onEnter() {
                              node("light")->stopActions();
                              node("light")->run(Act::sequence({Act::fadeTo(0.15, 200), Act::fadeTo(0.7, 0)}));
                          },
-                     .placed =
+                     .onCellMoved =
                          [this](int index, double scale) {
                              auto marks = ByName(cells_[size_t(index)]).node("marks");
                              // The skin in the middle has its marks below the carousel.

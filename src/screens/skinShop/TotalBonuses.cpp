@@ -90,7 +90,7 @@ private:
         setText("familyTime", "");
         if (!source["endTime"].isSet()) return;
         auto time = node<Text>("familyTime");
-        startCountDown(time, source["endTime"].integer(), {.words = timeLeft, .updatefunc = [time](int64_t left) {
+        startCountDown(time, source["endTime"].integer(), {.formatTime = timeLeft, .updatefunc = [time](int64_t left) {
                                                                time->setColor(left > 0 ? kActiveColor : kExpiredColor);
                                                            }});
     }

@@ -28,7 +28,7 @@ RoomLoadingPanel::RoomLoadingPanel(FightMode mode) : mode_(mode) {
     listen(TM::getID(Messages::CreateRoom), [this](const Event& event) {
         if (hasRoom_) return;
         hasRoom_ = true;
-        Rooms::store(Rooms::read(event), mode_, Rooms::From::loading);
+        Rooms::storeMatch(Rooms::readMessage(event), mode_, Rooms::MatchSource::loading);
         onRoomReady();
     });
 }

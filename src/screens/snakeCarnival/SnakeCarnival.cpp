@@ -70,7 +70,7 @@ void SnakeCarnival::onEnter() {
     AM::playMusicWhileOpen(this, "carnival");
     popPanel_ = add<Node>();
     popPanel_->setOrder(kPopupOrder);
-    tabs_.build({.host = *this, .count = kTabs, .tabs = "Button_tab_", .pages = "Panel_"},
+    tabs_.build({.host = *this, .count = kTabs, .tabPrefix = "Button_tab_", .pagePrefix = "Panel_"},
                 [this](int tab) { changeTab(tab); });
     fitScreen();
     onTap("Button_close", [this] {

@@ -23,9 +23,9 @@ void TwoLists::build(const ByName& root, const std::string& layout, std::array<S
         lists_[size_t(tab)].build({.host = host,
                                    .layout = layout,
                                    .muted = true,
-                                   .empty = empty,
+                                   .emptyHint = empty,
                                    .window = root.maybe("bg"),
-                                   .onPastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->next()); }},
+                                   .onPastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->nextPage()); }},
                                   [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
         root.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
             if (!silentTabs) AM::playSound(TM::CLICK_BUT);

@@ -152,7 +152,8 @@ private:
             TipMg::showTip(LG::ordertip::sureCG);
             Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
-        Machine::claim(button, "carnival_confirmReceipt", {{"order_id", id}}, {.show = show, .others = node("page_1")});
+        Machine::claim(button, "carnival_confirmReceipt", {{"order_id", id}},
+                       {.show = show, .alsoDisabled = node("page_1")});
     }
 
     TwoLists lists_;

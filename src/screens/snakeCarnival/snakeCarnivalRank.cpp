@@ -36,8 +36,8 @@ public:
         tip->setPosition({0, node("Node_tip")->height() / 2});
         rows_.build({.host = node("ListView_rank"),
                      .layout = "snakeCarnival/rankRow.csb",
-                     .first = 6,
-                     .last = 6,
+                     .startPadding = 6,
+                     .endPadding = 6,
                      .muted = true},
                     [](ListCell& cell, const Place& place) { showRow(cell, place); });
         onTap("Button_getScore", [this] {

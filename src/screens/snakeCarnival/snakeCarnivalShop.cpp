@@ -232,7 +232,7 @@ private:
             if (isShipped) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
         Machine::claim(nullptr, "carnival_orderExchange", params,
-                       {.apply = apply, .show = show, .others = node("ScrollView_1")});
+                       {.apply = apply, .show = show, .alsoDisabled = node("ScrollView_1")});
     }
 
     std::vector<Offer> offers_;

@@ -49,7 +49,7 @@ public:
         const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
         view->setInnerSize({view->width(), std::max(view->height(), rows * cell.height + 2 * kMargin)});
         view->setDraggable(rows > kStillRows);
-        view->setBar(rows > kStillRows);
+        view->setScrollBarVisible(rows > kStillRows);
         cells_.show(view, int(goods_.size()), [this, view, cell](int i) {
             Ref<Node> copy = node("Image_base")->clone();
             copy->setName("item_" + std::to_string(i + 1));
@@ -119,7 +119,7 @@ private:
             showLeft();
         };
         Machine::claim(cell, "carnival_makeWish", {{"propId", goods_[index]["propId"]}},
-                       {.show = show, .others = node("ScrollView_1")});
+                       {.show = show, .alsoDisabled = node("ScrollView_1")});
     }
 
     Json goods_;

@@ -32,7 +32,7 @@ void ApplyPanel::onEnter() {
                               [this, tab](ListCell& cell, const Json& record) { showRequest(cell, tab, record); });
         setVisible(numbered("redpoint_", tab), requests(tab) && !requests(tab)->empty());
     }
-    tabs_.build({.host = *this, .tabs = "tabs/tab", .pages = "list_", .textColors = kTabTextColors},
+    tabs_.build({.host = *this, .tabPrefix = "tabs/tab", .pagePrefix = "list_", .textColors = kTabTextColors},
                 [this](int tab) { setSelectTag(tab); });
     onTap("closeBtn", [this] {
         Machine::trackPage(kPages[tab_ - 1], GPD::TYPE_CLOSE);
@@ -89,5 +89,5 @@ void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* butto
         built_[tab - 1] = false;
     };
     Machine::claim(button, kLinks[tab - 1], {{"otherAccid", accid}, {"type", type}},
-                   {.apply = applyReply, .show = showResult, .others = node(numbered("list_", tab))});
+                   {.apply = applyReply, .show = showResult, .alsoDisabled = node(numbered("list_", tab))});
 }

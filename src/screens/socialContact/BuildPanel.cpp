@@ -135,5 +135,5 @@ void BuildPanel::apply(const Offer& offer, Node* paymentBox) {
     };
     Machine::claim(node("btn_send"), "apply_establish_relation",
                    {{"friendType", offer.kind - 1}, {"otherAccid", accid_}},
-                   {.apply = applyReply, .show = showResult, .others = paymentBox});
+                   {.apply = applyReply, .show = showResult, .alsoDisabled = paymentBox});
 }

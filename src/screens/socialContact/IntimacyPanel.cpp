@@ -72,7 +72,7 @@ public:
             if (BaseGame* friends = Panels::open("FriendsPanel", {}, &window_))
                 friends->whenExited(ifValid(this, [this] { loadCandidates(); }));
         });
-        tabs_.build({.host = *this, .tabs = "bar/tab", .pages = "list_", .textColors = kTabTextColors},
+        tabs_.build({.host = *this, .tabPrefix = "bar/tab", .pagePrefix = "list_", .textColors = kTabTextColors},
                     [this](int tab) { setSelectTag(tab); });
         listen(TM::UPDATE_SJ_TIMES, [this] { setVisible("applyBtn/redpoint", PD::friendRelationApplyTips); });
         listen(TM::UPDATE_INFO_CANCELFOCUS, [this] { loadCandidates(); });
@@ -210,7 +210,7 @@ private:
                 showHeart();
             };
             Machine::claim(nullptr, "relieve_establish_relation", {{"otherAccid", accid}},
-                           {.show = showResult, .others = node("list_1")});
+                           {.show = showResult, .alsoDisabled = node("list_1")});
         };
         DialogMg::showDialog(LG::socialContact::relievegx,
                              {.showType = DialogMg::custom,
@@ -245,7 +245,7 @@ private:
             reloadBoth();
         };
         Machine::claim(nullptr, "force_relieve", {{"otherAccid", accid}},
-                       {.apply = applyReply, .show = showResult, .others = node("list_1")});
+                       {.apply = applyReply, .show = showResult, .alsoDisabled = node("list_1")});
     }
 
     // --- Friends with whom the player has no relation

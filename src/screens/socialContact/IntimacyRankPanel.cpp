@@ -104,13 +104,13 @@ public:
                 {.host = host, .sample = row, .muted = true, .onPastEnd = [this] { loadRankData(); }},
                 [this, kind](ListCell& cell, const Pair& pair) { fillItemData(cell, kind, pair); });
         }
-        periods_.build({.host = *this, .tabs = "times/time", .textColors = kTabTextColors},
+        periods_.build({.host = *this, .tabPrefix = "times/time", .textColors = kTabTextColors},
                        [this](int period) { changePeriod(period); });
         periods_.choose(period_);
         kinds_.build({.host = *this,
                       .count = RelationKinds::kCount,
-                      .tabs = "kinds/tab",
-                      .pages = "list_",
+                      .tabPrefix = "kinds/tab",
+                      .pagePrefix = "list_",
                       .textColors = kTabTextColors},
                      [this](int kind) { setSelectTag(kind); });
         onTap("helpBtn", [this] {

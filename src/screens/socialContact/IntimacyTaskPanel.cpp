@@ -126,7 +126,9 @@ private:
 
     void claim(Node* button, const Card& card, bool withAd) {
         AM::claimAward(button, "achievement_task_reward", {{"taskKey", card.taskKey}, {"type", int(withAd)}},
-                       {.reload = [this] { request(); }, .others = node("cards"), .ad = withAd ? TM::AD_VIDSJJL : ""});
+                       {.reload = [this] { request(); },
+                        .alsoDisabled = node("cards"),
+                        .adPlacement = withAd ? TM::AD_VIDSJJL : ""});
     }
 
     Ref<Node> sample_;

@@ -10,7 +10,7 @@ namespace {
 constexpr double kGrowSeconds = 0.5, kSettleSeconds = 0.2, kBarDelay = 0.1, kShownSeconds = 3.5, kGrowScale = 1.2;
 constexpr int kPercentPerTick = 3, kNameWidth = 10;
 
-Act::R pop(double scale) {
+Act::ActionRef pop(double scale) {
     return Act::sequence({Act::scaleTo(kGrowSeconds, scale * kGrowScale), Act::scaleTo(kSettleSeconds, scale)});
 }
 }  // namespace

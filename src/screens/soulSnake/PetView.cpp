@@ -37,7 +37,7 @@ void PetView::show(const Pet& pet, int distance) {
                          .contentSize = {place_->width() / to.snake, place_->height() / to.snake},
                          .speed = AM::getSoulSnakeMoveSpeed(pet.lv)});
     showObjects(pet.lv);
-    if (to.window != from_.window) zoomTo(to);
+    if (to.planet != from_.planet) zoomTo(to);
     from_ = to;
 }
 
@@ -65,8 +65,8 @@ void PetView::showObjects(int lv) {
 void PetView::zoomTo(const AM::SoulScale& to) {
     const ByName place(place_);
     auto planet = place.node("bg"), snake = place.node("snake"), zoom = place.node("zoom");
-    const double planetScale = kPlanetScale * scale_ * to.window, snakeScale = scale_ * to.snake;
-    if (from_.window == 0) {
+    const double planetScale = kPlanetScale * scale_ * to.planet, snakeScale = scale_ * to.snake;
+    if (from_.planet == 0) {
         planet->setScale(planetScale);
         snake->setScale(snakeScale);
         return;

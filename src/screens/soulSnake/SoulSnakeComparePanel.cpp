@@ -46,7 +46,7 @@ private:
 
     void watchFrom(int lv) {
         if (lv == distance_) return;
-        const bool same = AM::getSoulSnakeScale(lv).window == AM::getSoulSnakeScale(distance_).window;
+        const bool same = AM::getSoulSnakeScale(lv).planet == AM::getSoulSnakeScale(distance_).planet;
         distance_ = lv;
         for (size_t i = 0; i < pets_.size() && !same; ++i) views_[i].show(pets_[i], lv);
     }

@@ -39,8 +39,9 @@ public:
         load("soulSnake/soulSnakeGetFood.csb");
         AM::nodeAction(node("bg"));
         trackVisit(kPage);
-        list_.build({.host = node("list"), .gap = {0, kRowGap}, .first = kListPadding, .last = kListPadding},
-                    [this](ListCell& cell, const Source& source) { showSource(cell, source); });
+        list_.build(
+            {.host = node("list"), .gap = {0, kRowGap}, .startPadding = kListPadding, .endPadding = kListPadding},
+            [this](ListCell& cell, const Source& source) { showSource(cell, source); });
         onOutdated([this] { reload(); });
         showSources();
         if (list_.records().empty()) reload();
@@ -85,8 +86,8 @@ private:
                        {.onGranted = storeTimes,
                         .onSuccess = [this] { showSources(); },
                         .reload = [this] { reload(); },
-                        .others = node("list"),
-                        .ad = TM::AD_VIDHSLQSW});
+                        .alsoDisabled = node("list"),
+                        .adPlacement = TM::AD_VIDHSLQSW});
     }
 
     ListOf<Source> list_;

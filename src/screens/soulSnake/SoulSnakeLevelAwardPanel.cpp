@@ -113,8 +113,8 @@ private:
                        {.onGranted = markClaimed,
                         .onSuccess = [this] { resortItems(); },
                         .reload = [this] { AM::getSoulSnakeLevelAwardData(ifValid(this, [this] { resortItems(); })); },
-                        .others = node("list"),
-                        .ad = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
+                        .alsoDisabled = node("list"),
+                        .adPlacement = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
     }
 
     static constexpr double kClaimBesideAdX = 706, kClaimAloneX = 836;

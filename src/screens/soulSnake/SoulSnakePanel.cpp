@@ -57,8 +57,8 @@ public:
         list_.build({.host = node("foods"),
                      .isVertical = false,
                      .gap = {kFoodGap, 0},
-                     .first = kListPadding,
-                     .last = kListPadding},
+                     .startPadding = kListPadding,
+                     .endPadding = kListPadding},
                     [this](ListCell& cell, const int& index) { showFood(cell, index); });
         list_.onClick([this](const int& index, int) { choose(index); });
         if (isFirstVisit) after(0, [this] { guide(); });
@@ -82,7 +82,7 @@ private:
 
     void buildPlace() {
         auto area = node("area");
-        const Size gap = Stage::gap();
+        const Size gap = Stage::marginBeyondDesign();
         area->setX(area->x() - gap.width / 2);
         area->setSize({area->width() + gap.width, area->height() + 2 * gap.height});
         Layouts::refresh(*area);
@@ -229,7 +229,7 @@ private:
             if (reply.unanswered()) AM::getSoulSnakeData([] {});  // the pet may have eaten nevertheless
         };
         Machine::claim(node(feeding == one ? "btn_feed" : "btn_feedAll"), "snake_feed_feed", params,
-                       {.show = onReply, .others = node("feeding")});
+                       {.show = onReply, .alsoDisabled = node("feeding")});
     }
 
     void eat(Feeding feeding, int index, const Json& record) {

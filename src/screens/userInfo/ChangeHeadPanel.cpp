@@ -117,7 +117,7 @@ public:
         showSnakeAt(node("snake"), {.skinID = PD::user.skinID, .radius = 24, .headRadius = 41, .taperLength = 300},
                     kSnakePath);
         onTap("btn_close", [this] { close(); });
-        tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
+        tabs_.build({.host = *this, .pagePrefix = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         for (const char* list : {"avatars", "frames"}) {  // down to the lower edge of the screen
             AM::setSize(node(list), 3, {0, 1});
             AM::setPos(node(list), {0, -0.5});

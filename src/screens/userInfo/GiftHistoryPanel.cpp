@@ -26,9 +26,9 @@ public:
         gifts_.build({.host = node("list"),
                       .layout = "userinfo/homePage/giftRow.csb",
                       .gap = {0, 8},
-                      .first = 10,
-                      .last = 10,
-                      .empty = node("Image_nullList"),
+                      .startPadding = 10,
+                      .endPadding = 10,
+                      .emptyHint = node("Image_nullList"),
                       .window = node("bg")},
                      [](ListCell& cell, const Json& gift) {
                          const Item* item = GD::items[gift["propId"].integer()];

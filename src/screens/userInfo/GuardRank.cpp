@@ -20,7 +20,7 @@ public:
         guards_.build({.host = node("list"),
                        .layout = "userinfo/homePage/guardRow.csb",
                        .gap = {0, 10},
-                       .empty = node("Image_nullList"),
+                       .emptyHint = node("Image_nullList"),
                        .window = node("bg")},
                       [](ListCell& cell, const Json& guard) {
                           showGuard(cell, guard);

@@ -387,7 +387,7 @@ private:
         node<Bar>("devourStars/bar")
             ->setPercent(maxStars > 0 ? AM::percent(double(card_.blackHoleStars), double(maxStars)) : 0);
         const std::string medal = "dw_" + (*row)["icon"].text() + ".png";
-        if (Pictures::declared(medal)) setPicture("devourIcon", medal);
+        if (Pictures::isDeclared(medal)) setPicture("devourIcon", medal);
     }
 
     const std::string accid_;

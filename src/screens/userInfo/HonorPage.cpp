@@ -103,7 +103,7 @@ public:
     void onEnter() override {
         load("userinfo/honor/honor.csb");
         node("light")->run(Act::forever(Act::rotateBy(kTurnSeconds, 360)));
-        tabs_.build({.host = *this, .count = 4, .tabs = "mode_", .pages = "page_"},
+        tabs_.build({.host = *this, .count = 4, .tabPrefix = "mode_", .pagePrefix = "page_"},
                     [this](int mode) { honorChangeTab(Mode(mode)); });
         buildLists(team, teamMedals);
         buildLists(blackHole, blackHoleMedals);
@@ -161,7 +161,7 @@ private:
                                    .layout = "userinfo/honor/season.csb",
                                    .isVertical = false,
                                    .muted = true,
-                                   .empty = parts.node("noSeasons")},
+                                   .emptyHint = parts.node("noSeasons")},
                                   [](ListCell& cell, const Season& season) { fillSeason(cell, season); });
     }
 

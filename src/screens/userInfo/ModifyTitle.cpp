@@ -78,7 +78,7 @@ public:
         showSnakeAt(node("snake"), {.skinID = PD::user.skinID, .radius = 25, .headRadius = 40, .taperLength = 220},
                     kSnakePath);
         onTap("btn_close", [this] { close(); });
-        tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
+        tabs_.build({.host = *this, .pagePrefix = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
         setText("arrives", AM::fmtStrByte(PD::user.nick) + LG::userinfoTip::arrives);
         for (size_t index = 0; index < kSlots; ++index) {
@@ -95,7 +95,7 @@ public:
                 {.host = node("list_" + suffix),
                  .layout = tab == kTitles ? "userinfo/homePage/titleCell.csb" : "userinfo/homePage/gongCell.csb",
                  .columns = kColumns,
-                 .empty = node("empty_" + suffix)},
+                 .emptyHint = node("empty_" + suffix)},
                 [this, tab](ListCell& cell, const Decoration& decoration) { fill(cell, decoration, tab); });
         }
         showSlots();

@@ -54,7 +54,7 @@ public:
                      .layout = "userinfo/relation/showRow.csb",
                      .gap = {0, kRowGap},
                      .muted = true,
-                     .empty = node("Panel_null"),
+                     .emptyHint = node("Panel_null"),
                      .window = node("bg")},
                     [this](ListCell& cell, const Json& row) {
                         AM::showPlayer(cell, RelationKinds::playerIn(row));
@@ -76,7 +76,7 @@ private:
             if (reply.ok()) decide(true);
         };
         Machine::claim(button, "ucenter_set_location", {{"location", location_}, {"otherAccid", accid}},
-                       {.show = onReply, .others = node("scroll")});
+                       {.show = onReply, .alsoDisabled = node("scroll")});
     }
 
     const int64_t location_;

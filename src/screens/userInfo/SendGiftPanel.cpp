@@ -141,9 +141,9 @@ private:
         list_.build({.host = node("list"),
                      .layout = "userinfo/homePage/gift.csb",
                      .isVertical = false,
-                     .first = 15,
-                     .last = 15,
-                     .empty = node("Image_nullList")},
+                     .startPadding = 15,
+                     .endPadding = 15,
+                     .emptyHint = node("Image_nullList")},
                     [this](ListCell& cell, const Gift& gift) { showGift(cell, gift); });
         list_.onClick([this](const Gift&, int index) {
             if (!canBack_ && tab_ == shop) return;

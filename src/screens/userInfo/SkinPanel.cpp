@@ -58,8 +58,9 @@ public:
 
     void onEnter() override {
         load("userinfo/skin/skin.csb");
-        tabs_.build({.host = *this, .count = kSections, .pages = "page_", .first = skins, .textColors = kTabTextColors},
-                    [this](int section) { setSelectTag(Section(section)); });
+        tabs_.build(
+            {.host = *this, .count = kSections, .pagePrefix = "page_", .firstTab = skins, .textColors = kTabTextColors},
+            [this](int section) { setSelectTag(Section(section)); });
         setSelectTag(skins);
         ProfileWindow* window = ProfileWindow::of(this);
         if (window && window->cachedReply(kLink).exists()) return applyItems(window->cachedReply(kLink));
@@ -100,8 +101,8 @@ private:
             {.host = host,
              .layout = section == themed ? "userinfo/skin/themed.csb" : "userinfo/skin/piece.csb",
              .columns = kColumns,
-             .first = kGlowHeight,
-             .empty = node(nameOf("empty_", section))},
+             .startPadding = kGlowHeight,
+             .emptyHint = node(nameOf("empty_", section))},
             [section](ListCell& cell, const OwnedItem& ownedItem) { fill(cell, ownedItem, section); });
         lists_[section].show(ownedItems(data_, section), {.withAnimation = true, .from = {60, 0}});
     }

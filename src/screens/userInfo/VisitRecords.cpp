@@ -63,12 +63,14 @@ public:
         load("userinfo/extra/myVisitor.csb");
         AM::nodeAction(node("bg"));
         onTap("close", [this] { close(); });
-        visits_.build(
-            {.host = node("list"), .layout = "userinfo/extra/visitorRow.csb", .muted = true, .empty = node("empty")},
-            [](ListCell& cell, const Visit& visit) {
-                showVisit(cell, visit);
-                cell.onTap("reVisitBtn", [accid = visit.player.accid] { AM::openUserInfoPanel(accid); });
-            });
+        visits_.build({.host = node("list"),
+                       .layout = "userinfo/extra/visitorRow.csb",
+                       .muted = true,
+                       .emptyHint = node("empty")},
+                      [](ListCell& cell, const Visit& visit) {
+                          showVisit(cell, visit);
+                          cell.onTap("reVisitBtn", [accid = visit.player.accid] { AM::openUserInfoPanel(accid); });
+                      });
         auto onReply = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             visits_.show(visitsIn(reply.data()));
@@ -99,7 +101,7 @@ public:
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
         guards_.build(
-            {.host = node("list"), .layout = "userinfo/extra/guardRow.csb", .muted = true, .empty = node("empty")},
+            {.host = node("list"), .layout = "userinfo/extra/guardRow.csb", .muted = true, .emptyHint = node("empty")},
             [this](ListCell& cell, const Visit& visit) {
                 showVisit(cell, visit);
                 cell.setVisible("lit", visit.lit);

@@ -216,7 +216,8 @@ private:
         const int prize = int(draw["idx"].integer(-1));
         auto onStopped = [this] { after(kStopDelay, [this] { stop(); }); };
         if (prize < 0 || prize >= kSlots) return onStopped();
-        turnWheel(node("Node_items"), {.prize = prize, .prizes = kSlots, .upright = true, .stopped = onStopped});
+        turnWheel(node("Node_items"),
+                  {.prize = prize, .prizes = kSlots, .keepsPrizesUpright = true, .stopped = onStopped});
     }
 
     void stop() {
@@ -318,7 +319,7 @@ private:
                         .onSuccess = onSuccess,
                         .reload = [this] { loadHunt(); },
                         .onRefused = onRefused,
-                        .ad = chest.needsAd ? TM::AD_VIDXBLJJL : ""});
+                        .adPlacement = chest.needsAd ? TM::AD_VIDXBLJJL : ""});
     }
 
     TreasureHunt hunt_{Json()};

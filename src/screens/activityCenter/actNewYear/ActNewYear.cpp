@@ -192,7 +192,7 @@ void ActNewYear::drawLots(int count) {
     };
     Machine::claim(node(count == kOne ? "btn_one" : "btn_ten"), "newYear_lottery",
                    {{"num", count}, {"actId", activityId()}},
-                   {.apply = apply, .show = show, .others = node("buttons")});
+                   {.apply = apply, .show = show, .alsoDisabled = node("buttons")});
 }
 
 void ActNewYear::launchFireworks(int count, std::function<void()> onSeen) {

@@ -34,7 +34,7 @@ public:
             Machine::trackPage(kPages[tab_], GPD::TYPE_CLOSE);
             close();
         });
-        tabs_.build({.host = *this, .tabs = "bg/btn", .first = daily}, [this](int tab) { choose(Tab(tab)); });
+        tabs_.build({.host = *this, .tabPrefix = "bg/btn", .firstTab = daily}, [this](int tab) { choose(Tab(tab)); });
         packs_.build(
             {.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
             [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
@@ -98,7 +98,7 @@ private:
                        {.onGranted = onGranted,
                         .onSuccess = [this] { showPacks(); },
                         .reload = [this] { reload(); },
-                        .others = node("bg/daily")});
+                        .alsoDisabled = node("bg/daily")});
     }
 
     void buy(const Pack& pack, int position) {
@@ -136,7 +136,7 @@ private:
         };
         AM::claimAward(node("bg/exchange/btn_buy"), "newYear_exchange",
                        {{"num", units}, {"actId", page()->activityId()}},
-                       {.onGranted = onGranted, .reload = [this] { reload(); }, .others = node("bg/exchange")});
+                       {.onGranted = onGranted, .reload = [this] { reload(); }, .alsoDisabled = node("bg/exchange")});
     }
 
     Weak<ActNewYear> page_;

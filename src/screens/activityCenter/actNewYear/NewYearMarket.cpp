@@ -75,7 +75,7 @@ private:
                        {.onGranted = onGranted,
                         .onSuccess = [this] { showOffers(); },
                         .reload = [this] { reload(); },
-                        .others = node("bg/list")});
+                        .alsoDisabled = node("bg/list")});
     }
 
     Weak<ActNewYear> page_;

@@ -16,7 +16,7 @@
 
 namespace {
 constexpr int kContentsPage = 1607002, kKeysPage = 1607007, kMaxKeys = 999;
-constexpr RevealPace kPace{.pitch = 130, .every = 0.01};
+constexpr RevealPace kPace{.spacing = 130, .secondsPerCell = 0.01};
 
 void callIfSet(const std::function<void()>& fn) {
     if (fn) fn();

@@ -246,7 +246,7 @@ private:
                           .turns = kTurns,
                           .seconds = kSpinSeconds,
                           .ease = Ease::inOutExponential,
-                          .upright = true,
+                          .keepsPrizesUpright = true,
                           .stopped = [this] {
                               if (onWheelStopped_) std::exchange(onWheelStopped_, {})();
                           }});

@@ -87,7 +87,7 @@ public:
         setText("time", period("~"));
         playIdleAnimation();
         floatOnAir(node("box/hint/sweet"));
-        tabs_.build({.host = *this, .tabs = "lists/jar_", .pages = "lists/list_", .first = exchange},
+        tabs_.build({.host = *this, .tabPrefix = "lists/jar_", .pagePrefix = "lists/list_", .firstTab = exchange},
                     [this](int tab) { choose(tab); });
         for (int tab : {exchange, task}) {
             tabs_[tab].setText("text", LG::actCenterTip::boxTabs[tab]);
@@ -102,12 +102,12 @@ public:
         swaps_.build({.host = extendToBottom("lists/list_1"),
                       .layout = "actCenter/mengshe/swap.csb",
                       .gap = {0, 10},
-                      .last = 14},
+                      .endPadding = 14},
                      [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
         tasks_.build({.host = extendToBottom("lists/list_2"),
                       .layout = "actCenter/mengshe/task.csb",
                       .gap = {0, 10},
-                      .last = 14},
+                      .endPadding = 14},
                      [this](ListCell& cell, const Task& row) { showTask(cell, row); });
         listen(TM::UPDATE_ACTCENTER_MSPROP, [this](const Event& event) { updateCounts(int(event.value.integer())); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
@@ -223,7 +223,7 @@ private:
                        requestSwaps();
                        requestBox();
                    },
-               .others = node("lists/list_1")});
+               .alsoDisabled = node("lists/list_1")});
     }
 
     // --- Tasks
@@ -282,7 +282,7 @@ private:
             requestBox();
         };
         Machine::claim(button, "treasure_box_task_get", {{"taskId", id}, {"actId", activityId()}},
-                       {.show = show, .others = node("lists/list_2")});
+                       {.show = show, .alsoDisabled = node("lists/list_2")});
     }
 
     // --- The box
@@ -375,7 +375,7 @@ private:
         };
         Machine::claim(node(opening == Sweets::one ? "box/btn_one" : "box/btn_ten"), "treasure_chest_lottery",
                        {{"type", int(opening)}, {"actId", activityId()}},
-                       {.apply = apply, .show = show, .others = node("box")});
+                       {.apply = apply, .show = show, .alsoDisabled = node("box")});
     }
 
     // --- Red dots: the activity has three flags, of which this page uses the first and the third

@@ -87,7 +87,7 @@ private:
                             [](const Json& data) {
                                 return Json{{"prop", Json::list({data["reward"]})}};
                             },
-                        .others = node("bg")});
+                        .alsoDisabled = node("bg")});
     }
 
     Weak<NiChangTurntable> page_;

@@ -98,7 +98,7 @@ private:
                             [](const Json& data) {
                                 return Json{{"prop", Json::list({data["reward"]})}};
                             },
-                        .others = node("bg")});
+                        .alsoDisabled = node("bg")});
     }
 
     void buy(int index) {

@@ -50,7 +50,8 @@ public:
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
         onTap("corner/btn_rules", [this] { showActivityRules(LG::niChangLCLX::niChangLCLXTip); });
-        tabs_.build({.host = *this, .count = kLadders, .tabs = "ladder_", .first = 0}, [this](int i) { choose(i); });
+        tabs_.build({.host = *this, .count = kLadders, .tabPrefix = "ladder_", .firstTab = 0},
+                    [this](int i) { choose(i); });
         for (int i = 0; i < kLadders; ++i) tabs_[i].setText("text", LG::niChangLCLX::tabs[i]);
         if (auto poster = PD::actShow_propList.find(actType()); poster != PD::actShow_propList.end())
             showFloatingPrizes(node("prizes"), poster->second.centerProps, popups());
@@ -149,7 +150,7 @@ private:
                              need](const Json&) { Machine::trackPage(kPages[ladder], GPD::TYPE_CLICK, need.text()); },
                .onSuccess = onSuccess,
                .reload = [this, ladder] { request(ladder); },
-               .others = node("list")});
+               .alsoDisabled = node("list")});
     }
 
     // --- Red dots: PD::activityTips has those of all activities. A ladder that isn't loaded keeps its old one.

@@ -81,14 +81,14 @@ public:
         setText("time", period("-"));
         onTap("corner/btn_rules", [this] { showActivityRules(market_.rules); });
         auto list = node("list");
-        const double gap = Stage::gap().width, left = std::max(0.0, gap - Stage::safeArea().x);
+        const double gap = Stage::marginBeyondDesign().width, left = std::max(0.0, gap - Stage::safeArea().x);
         list->setX(list->x() - left);
         list->setSize({list->width() + left + gap, list->height()});
         offers_.build({.host = list,
                        .layout = "actCenter/niChang/stall.csb",
                        .isVertical = false,
                        .gap = {kStallGap, 0},
-                       .last = kSpaceAfterLast},
+                       .endPadding = kSpaceAfterLast},
                       [this](ListCell& cell, const Offer& offer) { showOffer(cell, offer); });
         request();
     }
@@ -185,7 +185,7 @@ private:
                        unansweredPlaces_.insert(place);
                        request(true);
                    },
-               .others = node("list")});
+               .alsoDisabled = node("list")});
     }
 
     void pay(const Offer& offer) {

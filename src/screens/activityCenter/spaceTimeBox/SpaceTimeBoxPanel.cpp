@@ -99,7 +99,7 @@ public:
                       .layout = "actCenter/spaceTimeBox/box.csb",
                       .columns = 3,
                       .fillsWideScreen = true,
-                      .last = 10,
+                      .endPadding = 10,
                       .muted = true},
                      [this](ListCell& cell, const Box& box) { fill(cell, box); });
         listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
@@ -205,7 +205,7 @@ private:
             nullptr, "space_time_box_receive_reward", {{"id", box.id}},
             {.onGranted = [item = box.item](const Json&) { track(opened, GPD::TYPE_SHOW, std::to_string(item)); },
              .reload = [this] { request(); },
-             .others = node("listItem")});
+             .alsoDisabled = node("listItem")});
     }
 
     void buyRedKey() {

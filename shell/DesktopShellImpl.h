@@ -11,9 +11,9 @@
 using TextCallback = std::function<void(const std::string& text)>;
 using JsonCallback = std::function<void(Json)>;
 
-struct DesktopShell::Body {
-    Body(DesktopShell& owner, PhoneOptions given);
-    ~Body();
+struct DesktopShell::Impl {
+    Impl(DesktopShell& owner, PhoneOptions given);
+    ~Impl();
 
     void request(std::string url, Json params, TextCallback reply);
     void finishRequest(int number, const std::string& text);

@@ -11,12 +11,12 @@
 #include <vector>
 
 #include "server/LocalServer.h"
-#include "tests/visitor.h"
+#include "tests/test_client.h"
 
 // Provides the options of a server: its files, its clock and its log.
-struct Ground {
+struct ServerHost {
     int64_t now = 1'766'400'000'000;
-    std::multimap<int64_t, std::function<void()>> waiting;
+    std::multimap<int64_t, std::function<void()>> timers;
     std::vector<std::string> log;
 
     ServerOptions options(const std::string& accounts = {}, const std::string& packs = {}) {
@@ -25,7 +25,7 @@ struct Ground {
         options.packFolder = packs;
         options.nowMillis = [this] { return now; };
         options.later = [this](double seconds, std::function<void()> fn) {
-            waiting.emplace(now + int64_t(seconds * 1000), std::move(fn));
+            timers.emplace(now + int64_t(seconds * 1000), std::move(fn));
         };
         options.log = [this](const std::string& line) { log.push_back(line); };
         options.httpPort = 9700;
@@ -34,20 +34,20 @@ struct Ground {
         return options;
     }
     // Moves the clock on and runs the timers that end in the meantime.
-    void pass(double seconds) {
+    void advance(double seconds) {
         int64_t end = now + int64_t(seconds * 1000);
-        while (!waiting.empty() && waiting.begin()->first <= end) {
-            now = waiting.begin()->first;
-            auto fn = std::move(waiting.begin()->second);
-            waiting.erase(waiting.begin());
+        while (!timers.empty() && timers.begin()->first <= end) {
+            now = timers.begin()->first;
+            auto fn = std::move(timers.begin()->second);
+            timers.erase(timers.begin());
             fn();
         }
         now = end;
     }
 };
 
-inline WebReply ask(LocalServer& server, const std::string& method, const std::string& target,
-                    const std::string& body = {}) {
+inline WebReply request(LocalServer& server, const std::string& method, const std::string& target,
+                        const std::string& body = {}) {
     WebReply reply{0, "", ""};
     server.handleHttp(method, target, body, [&](WebReply answer) {
         reply = std::move(answer);
@@ -57,17 +57,17 @@ inline WebReply ask(LocalServer& server, const std::string& method, const std::s
 }
 
 // Calls a link as the game does.
-inline Json link(LocalServer& server, const std::string& name, Json params = Json::object(),
-                 const Json& player = identity("a")) {
+inline Json callLink(LocalServer& server, const std::string& name, Json params = Json::object(),
+                     const Json& player = identity("a")) {
     params.set("publicParams", player);
-    return Json::parse(ask(server, "POST", "/link/" + name, params.dump()).body);
+    return Json::parse(request(server, "POST", "/link/" + name, params.dump()).body);
 }
 
 // A temporary folder, which is removed at the end.
-struct Folder {
+struct TempFolder {
     std::filesystem::path path = std::filesystem::temp_directory_path() / ("server_test_" + std::to_string(getpid()));
-    Folder() { std::filesystem::create_directories(path); }
-    ~Folder() { std::filesystem::remove_all(path); }
+    TempFolder() { std::filesystem::create_directories(path); }
+    ~TempFolder() { std::filesystem::remove_all(path); }
     std::string file(const std::string& name) const { return (path / name).string(); }
     void write(const std::string& name, const std::string& text) const {
         std::filesystem::create_directories((path / name).parent_path());

@@ -23,31 +23,31 @@ inline Json loginOf(const std::string& accid, const std::string& token = {}) {
 }
 
 // One client on a socket.
-struct Visitor {
+struct TestClient {
     LocalServer& server;
     int number;
-    bool cut = false;
-    std::vector<std::pair<int, Json>> heard;
+    bool isClosed = false;
+    std::vector<std::pair<int, Json>> messages;
     FrameReader frames;
 
-    Visitor(LocalServer& to, Channel channel) : server(to) {
+    TestClient(LocalServer& to, Channel channel) : server(to) {
         number = server.handleConnect(
             channel,
             [this](const LocalServer::Bytes& bytes) {
                 frames.add(*bytes);
                 for (SocketFrame frame; frames.next(frame) == FrameReader::Result::complete;)
-                    heard.emplace_back(frame.id, Json::parse(frame.body));
+                    messages.emplace_back(frame.id, Json::parse(frame.body));
             },
-            [this] { cut = true; });
+            [this] { isClosed = true; });
     }
-    ~Visitor() { server.handleDisconnect(number); }
+    ~TestClient() { server.handleDisconnect(number); }
     void send(int id, const Json& body = Json::object()) { server.receive(number, writeFrame(id, 0, body.dump())); }
     void logIn(const std::string& accid, const std::string& token = {}, int message = Messages::LoginIn) {
         send(message, loginOf(accid, token));
     }
-    std::vector<int> ids() const {
+    std::vector<int> messageIds() const {
         std::vector<int> ids;
-        for (auto& [id, body] : heard) ids.push_back(id);
+        for (auto& [id, body] : messages) ids.push_back(id);
         return ids;
     }
 };

@@ -5,7 +5,7 @@
 
 #include "server/LocalServer.h"
 
-struct AskedServer : testing::Test {
+struct ServerFixture : testing::Test {
     static constexpr int64_t kDay = 24 * 3600'000;
     int64_t now = 1'766'400'000'000;
     LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
@@ -26,5 +26,5 @@ struct AskedServer : testing::Test {
         at->set(path.substr(path.rfind('.') + 1), std::move(value));
     }
     int64_t wallet(const char* what) { return account()["wallet"][what].integer(); }
-    int64_t has(int item) { return account()["bag"][std::to_string(item)].integer(); }
+    int64_t itemCount(int item) { return account()["bag"][std::to_string(item)].integer(); }
 };
