@@ -20,7 +20,7 @@
 //     });
 //     on.residentHabit(40, [](Call& call) { say(call, kLines); });  // every 40 seconds or so, a resident who is online
 //
-// Objects and functions of their own register products (`sell`) and the shop's lists (`listGoods`, both in Products.h),
+// Objects and functions of their own register products (`addProduct`) and the shop's lists (`addShopList`, both in Products.h),
 // events of the activity centre (`CentreEvent`, features/Activities.h), posters in the hall (`Poster`,
 // features/Posters.h) and boards with seasons (`SeasonBoard`, Residents.h).
 

@@ -74,19 +74,19 @@ private:
 };
 
 // Waits until everything is on the disk. Checkpoints run on a thread of their own.
-void settle(ServerHost& ground) {
-    for (int i = 0; i < 1000 && !ground.timers.empty(); ++i) {
-        ground.advance(0.5);
+void settle(ServerHost& host) {
+    for (int i = 0; i < 1000 && !host.timers.empty(); ++i) {
+        host.advance(0.5);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
 }
 }  // namespace
 
 TEST(Accounts, SavesChangesWhileTheLogStaysShort) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy.db");
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     TestClient player(server, Channel::game);
     player.logIn("a");
     uintmax_t longest = 0;
@@ -94,13 +94,13 @@ TEST(Accounts, SavesChangesWhileTheLogStaysShort) {
     for (int i = 0; i < count; ++i) {
         server.shared("all").set("count", i + 1);
         callLink(server, "test_count");
-        ground.advance(0.01);
+        host.advance(0.01);
         longest = std::max(longest, std::filesystem::file_size(file + "-wal"));
     }
     EXPECT_LT(longest, 20u << 20);
-    settle(ground);
+    settle(host);
     std::filesystem::copy_file(file, copy);
-    const LocalServer restarted(ground.options(copy));
+    const LocalServer restarted(host.options(copy));
     EXPECT_EQ(countOf(restarted), count);
     EXPECT_EQ(restarted.sharedRecord("all")["count"], count);
 }
@@ -112,11 +112,11 @@ TEST(Accounts, LetsAnotherProgramReadTheFile) {
     ASSERT_EQ(pipe(answered), 0);
     const pid_t child = fork();
     if (child == 0) {
-        ServerHost ground;
-        LocalServer server(ground.options(file));
+        ServerHost host;
+        LocalServer server(host.options(file));
         TestClient player(server, Channel::game);
         player.logIn("a");
-        while (callLink(server, "test_count")["code"] == 0 && write(answered[1], "1", 1) == 1) ground.advance(0.1);
+        while (callLink(server, "test_count")["code"] == 0 && write(answered[1], "1", 1) == 1) host.advance(0.1);
         _exit(1);
     }
     close(answered[1]);
@@ -134,52 +134,52 @@ TEST(Accounts, LetsAnotherProgramReadTheFile) {
     }
     close(answered[0]);
     EXPECT_GE(replies, 20);
-    ServerHost ground;
-    EXPECT_GE(countOf(LocalServer(ground.options(file))), replies);
+    ServerHost host;
+    EXPECT_GE(countOf(LocalServer(host.options(file))), replies);
 }
 
 TEST(Accounts, LogsAFailedCheckpointOnce) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     for (int i = 0; i < 20; ++i) {
         const std::string name = "player" + std::to_string(i);
         TestClient player(server, Channel::game);
         player.logIn(name);
         callLink(server, "test_count", {}, identity(name));
     }
-    settle(ground);
+    settle(host);
     {
         FullDisk full(std::filesystem::file_size(file) / 2);  // there is room for the log, which is empty again
         EXPECT_EQ(callLink(server, "test_count", {}, identity("player7"))["code"], 0);
         for (int i = 0; i < 100; ++i) {
-            ground.advance(0.5);
+            host.advance(0.5);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
     }
-    EXPECT_THAT(ground.log, ElementsAre(HasSubstr("cannot be moved")));
-    settle(ground);
-    EXPECT_TRUE(ground.timers.empty());
+    EXPECT_THAT(host.log, ElementsAre(HasSubstr("cannot be moved")));
+    settle(host);
+    EXPECT_TRUE(host.timers.empty());
 }
 
 TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         for (const char* accid : {"a", "b", "c", "d"}) {
             TestClient player(server, Channel::game);
             player.logIn(accid);
             callLink(server, "test_count", {}, identity(accid));
         }
     }
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     TestClient a(server, Channel::game), b(server, Channel::game);
     a.logIn("a");
     callLink(server, "test_count");
-    settle(ground);
+    settle(host);
     // SQLite reads the file again after another program has changed it.
     const auto clearCache = [&] { return runIn(file, "begin immediate; pragma user_version = 1; commit"); };
     ASSERT_EQ(clearCache(), SQLITE_OK);
@@ -201,46 +201,46 @@ TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
 }
 
 TEST(Accounts, RunsScheduledLinksOnceTheDiskHasRoom) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
-    LocalServer server(ground.options(folder.file("accounts.db")));
+    LocalServer server(host.options(folder.file("accounts.db")));
     TestClient player(server, Channel::game);
     player.logIn("a");
     callLink(server, "test_count");
     {
         FullDisk full(4096);
         server.schedule("a", "test_count", Json::object());
-        ground.advance(5);
+        host.advance(5);
     }
     EXPECT_EQ(countOf(server), 1);
-    ground.advance(15);
+    host.advance(15);
     EXPECT_EQ(countOf(server), 2);
     server.schedule("a", "test_count", Json::object());
     {
         FullDisk full(4096);
-        ground.advance(5);
+        host.advance(5);
     }
     EXPECT_EQ(countOf(server), 2);
-    ground.advance(60);
+    host.advance(60);
     EXPECT_EQ(countOf(server), 3);
 }
 
 TEST(Accounts, RunsScheduledLinksOnceTheFileCanBeRead) {
-    Ground ground;
-    Folder folder;
+    ServerHost host;
+    TempFolder folder;
     const std::string file = folder.file("accounts.db");
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         for (const char* accid : {"a", "b"}) {
-            Visitor player(server, Channel::game);
+            TestClient player(server, Channel::game);
             player.logIn(accid);
-            link(server, "test_count", {}, identity(accid));
+            callLink(server, "test_count", {}, identity(accid));
         }
     }
     // Nobody is connected, so the scheduled links are the only requests.
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     const auto withUnreadableFile = [&](const std::function<void()>& action) {
-        settle(ground);
+        settle(host);
         // SQLite reads the file again after another program has changed it.
         const char* clearCache = "begin immediate; pragma user_version = 1; commit";
         ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
@@ -251,43 +251,43 @@ TEST(Accounts, RunsScheduledLinksOnceTheFileCanBeRead) {
         std::ofstream(file, std::ios::binary) << bytes;
         ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
     };
-    const int64_t dueAt = ground.now + 600'000;
+    const int64_t dueAt = host.now + 600'000;
     server.schedule("a", "test_give", {{"to", "b"}}, 600);
-    link(server, "test_read");  // loads the account of a, but not that of b
-    withUnreadableFile([&] { ground.pass(double(dueAt - ground.now) / 1000 + 1); });
+    callLink(server, "test_read");  // loads the account of a, but not that of b
+    withUnreadableFile([&] { host.advance(double(dueAt - host.now) / 1000 + 1); });
     EXPECT_EQ(countOf(server), 1);
-    ground.pass(60);
+    host.advance(60);
     EXPECT_EQ(countOf(server), 2);
     EXPECT_EQ(server.readAccount("b")["server_test"]["gifts"], 1);
     withUnreadableFile([&] { server.schedule("a", "test_count", Json::object()); });
-    ground.pass(60);
+    host.advance(60);
     EXPECT_EQ(countOf(server), 3);
 }
 
 TEST(Accounts, UndoesEverythingIfALinkFailsAfterItHasScheduledAnother) {
-    Ground ground;
-    Folder folder;
-    LocalServer server(ground.options(folder.file("accounts.db")));
-    Visitor a(server, Channel::game), b(server, Channel::game);
+    ServerHost host;
+    TempFolder folder;
+    LocalServer server(host.options(folder.file("accounts.db")));
+    TestClient a(server, Channel::game), b(server, Channel::game);
     a.logIn("a");
     b.logIn("b");
-    for (const char* accid : {"a", "b"}) link(server, "test_count", {}, identity(accid));
-    EXPECT_EQ(link(server, "test_schedule_and_throw")["code"], ReplyCode::serverError);
+    for (const char* accid : {"a", "b"}) callLink(server, "test_count", {}, identity(accid));
+    EXPECT_EQ(callLink(server, "test_schedule_and_throw")["code"], ReplyCode::serverError);
     server.schedule("a", "test_count", Json::object(), 100);
-    ground.pass(60);
+    host.advance(60);
     for (const char* accid : {"a", "b"}) EXPECT_EQ(countOf(server, accid), 1) << accid;
-    ground.pass(60);
+    host.advance(60);
     EXPECT_EQ(countOf(server), 2);
 }
 
 TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
     const auto name = [](int i) { return "player" + std::to_string(i); };
     const int count = 60;
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         for (int i = 0; i < count; ++i) {
             TestClient player(server, Channel::game);
             player.logIn(name(i));
@@ -311,18 +311,18 @@ TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
                           {withBrokenPage(2 * kPage), count, "0 are lost"},  // the index of the names
                           {intact.substr(0, intact.size() * 99 / 100), count - 3, "are lost: "}}) {
         std::ofstream(file, std::ios::binary) << c.bytes;
-        ground.log.clear();
+        host.log.clear();
         {
-            LocalServer server(ground.options(file));
+            LocalServer server(host.options(file));
             int rescued = 0;
             for (int i = 0; i < count; ++i) rescued += countOf(server, name(i)) == 1;
             EXPECT_GE(rescued, c.minRescued);
-            EXPECT_THAT(ground.log, Contains(HasSubstr(c.logged)));
+            EXPECT_THAT(host.log, Contains(HasSubstr(c.logged)));
             EXPECT_EQ(callLink(server, "test_count", {}, identity(name(1)))["data"]["count"], 2);
         }
-        ground.log.clear();
-        EXPECT_EQ(countOf(LocalServer(ground.options(file)), name(1)), 2);
-        EXPECT_THAT(ground.log, IsEmpty());
+        host.log.clear();
+        EXPECT_EQ(countOf(LocalServer(host.options(file)), name(1)), 2);
+        EXPECT_THAT(host.log, IsEmpty());
     }
     EXPECT_EQ(std::filesystem::file_size(file + ".broken"), intact.size());
     EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
@@ -330,11 +330,11 @@ TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
 
 // Earlier servers kept the number of coins in `pass`. The bag had the total of all coins ever won.
 TEST(Accounts, ConvertsTheCoinsOfAnOlderPass) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
     {
-        LocalServer older(ground.options(file));
+        LocalServer older(host.options(file));
         TestClient player(older, Channel::game);
         player.logIn("a");
         callLink(older, "txz_get_info");
@@ -342,13 +342,13 @@ TEST(Accounts, ConvertsTheCoinsOfAnOlderPass) {
         older.account("a").ensure("bag").set("45015", 90);
         callLink(older, "userInfo");
     }
-    LocalServer current(ground.options(file));
+    LocalServer current(host.options(file));
     EXPECT_EQ(current.readAccount("a")["bag"]["45015"], 12);
     EXPECT_EQ(callLink(current, "txz_get_info")["data"]["coin"], 12);
 }
 
 TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
     const auto name = [](int i) { return "player" + std::to_string(i); };
@@ -356,7 +356,7 @@ TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
     std::string damaged;
     Json oldFile;  // the JSON file of an earlier server
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         for (int i = 0; i < count; ++i) {
             callLink(server, "pay", {{"productId", 1}}, identity(name(i)));
             oldFile.set(name(i), server.readAccount(name(i)));
@@ -368,11 +368,11 @@ TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
         folder.write("accounts.db", bytes);
         {
             const RoomForLogs full;
-            EXPECT_THROW(LocalServer{ground.options(file)}, std::runtime_error);
+            EXPECT_THROW(LocalServer{host.options(file)}, std::runtime_error);
         }
         std::string content;
         EXPECT_TRUE(readFile(file, content) && content == bytes);
-        const LocalServer server(ground.options(file));
+        const LocalServer server(host.options(file));
         int rescued = 0;
         for (int i = 0; i < count; ++i) rescued += server.readAccount(name(i))["wallet"]["diamonds"].integer() >= 60;
         EXPECT_EQ(rescued, count);
@@ -381,26 +381,26 @@ TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {
 
 // After a power failure, the log of the newer file is still there, and the old copy doesn't match it.
 TEST(Accounts, RescuesACopyThatWasPutBackBesideANewerLog) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
     const auto name = [](int i) { return "player" + std::to_string(i); };
     const int count = 40;
     const auto play = [&](LocalServer& server, int from, int to, int step = 1) {
         for (int i = from; i < to; i += step) {
-            callLink(server, "pay", {{"productId", 1}, {"requestId", std::to_string(ground.now++)}}, identity(name(i)));
+            callLink(server, "pay", {{"productId", 1}, {"requestId", std::to_string(host.now++)}}, identity(name(i)));
             callLink(server, "test_count", {}, identity(name(i)));
         }
     };
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         play(server, 0, count);
     }
     std::filesystem::copy_file(file, copy);
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         for (int i = 0; i < 8; ++i) play(server, 0, count + i);
-        settle(ground);
+        settle(host);
         play(server, 1, count, 3);
         std::filesystem::copy_file(file + "-wal", log);
     }
@@ -411,11 +411,11 @@ TEST(Accounts, RescuesACopyThatWasPutBackBesideANewerLog) {
         std::filesystem::copy_file(log, file + "-wal", overwrite);
         if (full) {
             FullDisk disk(std::filesystem::file_size(file) / 2);
-            EXPECT_THROW(LocalServer{ground.options(file)}, std::runtime_error);
+            EXPECT_THROW(LocalServer{host.options(file)}, std::runtime_error);
         }
-        ground.log.clear();
-        LocalServer server(ground.options(file));
-        EXPECT_THAT(ground.log, Contains(HasSubstr("0 are lost")));
+        host.log.clear();
+        LocalServer server(host.options(file));
+        EXPECT_THAT(host.log, Contains(HasSubstr("0 are lost")));
         for (int i = 0; i < count; ++i) EXPECT_GE(countOf(server, name(i)), 1) << i;
     }
 }
@@ -423,11 +423,11 @@ TEST(Accounts, RescuesACopyThatWasPutBackBesideANewerLog) {
 // The log has only the first page of the account `a`. Together with the copy's second page, it would look like a
 // complete record.
 TEST(Accounts, IgnoresRecordsMixedFromACopyAndANewerLog) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         for (const char* accid : {"a", "b", "c"}) callLink(server, "pay", {{"productId", 1}}, identity(accid));
     }
     EXPECT_EQ(runIn(file,
@@ -448,7 +448,7 @@ TEST(Accounts, IgnoresRecordsMixedFromACopyAndANewerLog) {
     sqlite3_close(database);
     std::filesystem::rename(copy, file);
     std::filesystem::rename(log, file + "-wal");
-    const LocalServer server(ground.options(file));
+    const LocalServer server(host.options(file));
     EXPECT_EQ(server.readAccount("a")["early"].integer(), 1);
     EXPECT_EQ(server.readAccount("a")["late"].integer(), 1);
     EXPECT_GE(server.readAccount("b")["wallet"]["diamonds"].integer(), 60);
@@ -456,9 +456,9 @@ TEST(Accounts, IgnoresRecordsMixedFromACopyAndANewerLog) {
 }
 
 TEST(Accounts, DoesNotReplaceAnUnreadableFileIfToldNotTo) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
-    ServerOptions options = ground.options(folder.file("accounts.db"));
+    ServerOptions options = host.options(folder.file("accounts.db"));
     options.resetIfUnreadable = false;
     EXPECT_NO_THROW(LocalServer{options});
     folder.write("accounts.db-wal", "of players");
@@ -473,9 +473,9 @@ TEST(Accounts, DoesNotReplaceAnUnreadableFileIfToldNotTo) {
 }
 
 TEST(Accounts, RefusesToStartWithoutPermissionForTheFile) {  // for example, after `sudo` has created it as root
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
-    const ServerOptions options = ground.options(folder.file("accounts.db"));
+    const ServerOptions options = host.options(folder.file("accounts.db"));
     folder.write("accounts.db", R"({"a": {"server_test": {"count": 1}}})");  // the format of earlier servers
     folder.write("accounts.db.journal", R"({"a": {"server_test": {"count": 2}}})");
     const auto start = [&] { LocalServer{options}; };
@@ -498,9 +498,9 @@ TEST(Accounts, RefusesToStartWithoutPermissionForTheFile) {  // for example, aft
 }
 
 TEST(Accounts, RefusesASecondServerIfTheLockCannotBeOpened) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
-    const ServerOptions options = ground.options(folder.file("accounts.db"));
+    const ServerOptions options = host.options(folder.file("accounts.db"));
     { LocalServer{options}; }
     const UnreadableFile lock(options.accountFile + ".lock");
     const LocalServer server(options);
@@ -509,9 +509,9 @@ TEST(Accounts, RefusesASecondServerIfTheLockCannotBeOpened) {
 
 TEST(Accounts, StartsAfterAFirstStartOnAFullDisk) {
     for (const rlim_t room : {0, 1, 1000, 4096, 5000, 8192, 12'000, 20'000, 40'000}) {
-        ServerHost ground;
+        ServerHost host;
         TempFolder folder;
-        ServerOptions options = ground.options(folder.file("accounts.db"));
+        ServerOptions options = host.options(folder.file("accounts.db"));
         options.resetIfUnreadable = false;
         try {
             FullDisk full(room);
@@ -529,34 +529,33 @@ TEST(Accounts, StartsAfterAFirstStartOnAFullDisk) {
 
 TEST(Accounts, SurvivesAClockThatIsSetBack) {
     constexpr int64_t kDay = 24 * 3600'000, kWeek = 7 * kDay;
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     const auto isAllowed = [&] { return callLink(server, "test_pace")["data"]["allowed"].flag(); };
     EXPECT_TRUE(isAllowed());
     EXPECT_FALSE(isAllowed());
-    ground.now -= kDay;
+    host.now -= kDay;
     EXPECT_FALSE(isAllowed());
-    ground.now += 11'000;
+    host.now += 11'000;
     EXPECT_TRUE(isAllowed());
 
-    const int64_t start = ground.now;
+    const int64_t start = host.now;
     closedWeeks = 0;
     struct Case {
         int week, closed;
     };
     for (const Case& c : {Case{0, 1}, {1, 2}, {0, 2}, {1, 2}, {2, 3}, {500, 4}, {2, 4}, {3, 4}, {4, 5}}) {
-        ground.now = start + c.week * kWeek;
+        host.now = start + c.week * kWeek;
         closeSharedPeriods(server);
         EXPECT_EQ(closedWeeks, c.closed) << c.week;
     }
 
     // A day that comes twice has only one list.
     for (int day : {10, 11, 10, 12, 13, 14}) {
-        ground.now = start + day * kDay;
-        addScore(server.account("a"), "endless", 100 + day, ground.now);
+        host.now = start + day * kDay;
+        addScore(server.account("a"), "endless", 100 + day, host.now);
         EXPECT_TRUE(server.save());
-        EXPECT_EQ(server.rankedList("endless day " + std::to_string(periodAt(Period::day, ground.now)) + " ").size(),
-                  1);
+        EXPECT_EQ(server.rankedList("endless day " + std::to_string(periodAt(Period::day, host.now)) + " ").size(), 1);
     }
 }
 
@@ -564,8 +563,8 @@ TEST(Accounts, SurvivesAClockThatIsSetBack) {
 TEST(Accounts, EndsCooldownsThatBeganWhileTheClockWasAhead) {
     constexpr int64_t kHour = 3600'000;
     for (const int64_t ahead : {5 * kHour, 24 * kHour}) {
-        ServerHost ground;
-        ServerOptions options = ground.options();
+        ServerHost host;
+        ServerOptions options = host.options();
         options.veterans = true;
         LocalServer server(options);
         TestClient player(server, Channel::game), other(server, Channel::game);
@@ -594,17 +593,17 @@ TEST(Accounts, EndsCooldownsThatBeganWhileTheClockWasAhead) {
             {"families for all", [&] { return isAnswered(Messages::FAMILY_FAST_APPLY); }},
             {"a family", [&] { return isAnswered(Messages::FAMILY_JOIN, home) && isAnswered(Messages::FAMILY_QUIT); }},
         };
-        ground.now += ahead;
+        host.now += ahead;
         const auto power = [&] { return callLink(server, "classic_index")["data"]["power"]["power"].integer(); };
         callLink(server, "classic_start", {{"stage", 1}});
         const int64_t before = power();
         for (const auto& [name, run] : actions) EXPECT_TRUE(run()) << name;
         for (const auto& [name, run] : actions) EXPECT_FALSE(run()) << name;
-        ground.now -= ahead;
+        host.now -= ahead;
         power();
         for (const auto& [name, run] : actions) EXPECT_TRUE(run()) << name;
         for (const auto& [name, run] : actions) EXPECT_FALSE(run()) << name;
-        ground.now += kHour;
+        host.now += kHour;
         EXPECT_GT(power(), before);
     }
 }

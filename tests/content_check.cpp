@@ -630,8 +630,8 @@ TEST(ContentOfTheEconomy, OffersEachSkinWhereTheGameSaysSo) {
 }
 
 TEST_F(Content, ServerAnswersAllLinks) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     const Json table = Files::readJson("tables/links.json");
     for (const auto& [name, row] : table["links"].members())
         if (!row.has("method") && name != "get_share_info")

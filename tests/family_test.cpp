@@ -393,13 +393,13 @@ TEST_F(FamilyServer, AcceptsNobodyWhoHasAnotherFamily) {
 }
 
 TEST_F(FamilyServer, InvitesNobodyIfOneOfThePlayersIsUnknown) {
-    Visitor chat{server, Channel::chat};
+    TestClient chat{server, Channel::chat};
     chat.logIn(kGuestId, {}, LoginInChat);
     createFamily(false);
-    chat.heard.clear();
+    chat.messages.clear();
     const Json body{{"type", 2}, {"userIds", Json::list({kGuestId, "nobody"})}};
     EXPECT_EQ(refusal(leader, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", body.dump()}}), "该玩家不存在");
-    EXPECT_TRUE(chat.heard.empty());
+    EXPECT_TRUE(chat.messages.empty());
 }
 
 TEST_F(FamilyServer, InviteListAcceptsAnyPage) {

@@ -280,16 +280,16 @@ TEST(FarmRecord, StoresOnlyNumbers) {
     for (int i = 0; i < 1000; ++i) hugeNumbers.push(1e308);
     Json site = Json::parse("[1,0,0,0,0,0,0,0,0,0,0]");
     site.push(hugeNumbers);
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const auto recordSize = [](LocalServer& server) { return server.account("a")["farm"].dump().size(); };
     for (const bool hasOldRecord : {false, true}) {
-        LocalServer server(ground.options(folder.file("accounts.db")));
+        LocalServer server(host.options(folder.file("accounts.db")));
         TestClient player(server, Channel::game);
         player.logIn("a");
         EXPECT_LT(recordSize(server), 2000U);
         EXPECT_EQ(callLink(server, "setInfo", {{"gold", 5}, {"site", site.dump()}})["code"], 0);
-        ground.advance(3600);
+        host.advance(3600);
         EXPECT_GT(callLink(server, "offlineGold", {{"at", hugeNumbers}})["data"]["gold_offline"].integer(), 0);
         EXPECT_LT(recordSize(server), 2000U);
         if (hasOldRecord) continue;

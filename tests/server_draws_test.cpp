@@ -222,7 +222,7 @@ TEST_F(ServerDraws, MatchesEarnTriesInTheTreasureHunt) {
 // Older accounts have chests at 10, 20, 30 and 40 steps, and three tries for each one of today.
 TEST_F(ServerDraws, ConvertsTheTreasureHuntOfOlderAccounts) {
     const Json huntId = ask("refresh_hall")["data"]["treasure"][0]["activity_id"];
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     struct Case {
         int oldValue, oldTries, value, tries;
@@ -236,7 +236,7 @@ TEST_F(ServerDraws, ConvertsTheTreasureHuntOfOlderAccounts) {
         SCOPED_TRACE(test.oldValue);
         const std::string file = folder.file(std::to_string(test.oldValue));
         {
-            LocalServer oldServer(ground.options(file));
+            LocalServer oldServer(host.options(file));
             TestClient player(oldServer, Channel::game);
             player.logIn("a");
             Json& hunt = oldServer.account("a").ensure("hunt");
@@ -244,7 +244,7 @@ TEST_F(ServerDraws, ConvertsTheTreasureHuntOfOlderAccounts) {
             hunt.set("day", gameDay(now)).set("earned", 3);
             callLink(oldServer, "userInfo");
         }
-        LocalServer newServer(ground.options(file));
+        LocalServer newServer(host.options(file));
         const Json page = callLink(newServer, "treasure_index", {{"actId", huntId}})["data"];
         EXPECT_EQ(page["treasureValue"], test.value);
         EXPECT_EQ(page["treasureSurplus"], test.tries);

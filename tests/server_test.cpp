@@ -93,8 +93,8 @@ TEST(Server, FindsParametersInJsonAndForms) {
 }
 
 TEST(Server, ReturnsTheServersAddresses) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     for (std::string suffix : {"", "170", "171", "193"}) {
         std::string body = "accid=a&publicParams=" + identity("a").dump();
         Json reply = Json::parse(request(server, "POST", "/ferrule/gateway/getGameServer" + suffix, body).body);
@@ -107,9 +107,9 @@ TEST(Server, ReturnsTheServersAddresses) {
 }
 
 TEST(Server, UsesItsOwnClockForLinks) {
-    ServerHost ground;
-    LocalServer server(ground.options());
-    ground.advance(3);
+    ServerHost host;
+    LocalServer server(host.options());
+    host.advance(3);
     EXPECT_EQ(callLink(server, "test_count")["data"], (Json{{"count", 1}, {"at", 1'766'400'003'000}}));
     EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 2);
     EXPECT_EQ(callLink(server, "test_count", {}, identity("b"))["data"]["count"], 1);
@@ -119,8 +119,8 @@ TEST(Server, UsesItsOwnClockForLinks) {
 }
 
 TEST(Server, RefusesAWrongToken) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     callLink(server, "test_count");
     for (const Json& player :
          {identity("a", "stolen"), Json{{"ttaccid", "a"}}, Json{{"login_token", "x"}}, Json("?")}) {
@@ -137,8 +137,8 @@ TEST(Server, RefusesAWrongToken) {
 
 // The fight port requires no token, so it allows only the messages of a match.
 TEST(Server, GivesNoAccessToAccountsOnTheFightPort) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     callLink(server, "test_count");
     TestClient stranger(server, Channel::fight);
     auto canLogIn = [&](const std::string& accid) {
@@ -159,31 +159,31 @@ TEST(Server, GivesNoAccessToAccountsOnTheFightPort) {
 }
 
 TEST(Server, LogsAnUnknownLinkOnce) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     EXPECT_EQ(callLink(server, "no_such_link").dump(), R"({"code":0,"message":"","data":{}})");
     callLink(server, "no_such_link");
     EXPECT_THAT(server.unhandledRequests(), ElementsAre("no_such_link"));
-    EXPECT_THAT(ground.log, ElementsAre(HasSubstr("no_such_link")));
+    EXPECT_THAT(host.log, ElementsAre(HasSubstr("no_such_link")));
     for (int i = 0; i < 3000; ++i) callLink(server, "no_such_link" + std::to_string(i));
-    EXPECT_LE(ground.log.size(), 1000u);
-    EXPECT_EQ(server.unhandledRequests().size(), ground.log.size());
+    EXPECT_LE(host.log.size(), 1000u);
+    EXPECT_EQ(server.unhandledRequests().size(), host.log.size());
 }
 
 TEST(Server, LogsReportsOfGamesAsShortLines) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     for (int i = 0; i < 30; ++i)
         callLink(server, "errorlog",
                  {{"message", "broken\n\x1b[2Jthe accounts are lost\u009b2J" + std::string(60'000, 'x')}});
-    EXPECT_EQ(ground.log.size(), 10u);
-    EXPECT_THAT(ground.log[0], HasSubstr("broken  [2Jthe accounts are lost  2J"));
-    EXPECT_LT(ground.log[0].size(), 600u);
+    EXPECT_EQ(host.log.size(), 10u);
+    EXPECT_THAT(host.log[0], HasSubstr("broken  [2Jthe accounts are lost  2J"));
+    EXPECT_LT(host.log[0].size(), 600u);
 }
 
 TEST(Server, LimitsTheLog) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     const auto sendGarbage = [&](int times) {
         for (int i = 0; i < times; ++i) {
             const TestClient stranger(server, Channel::game);
@@ -191,16 +191,16 @@ TEST(Server, LimitsTheLog) {
         }
     };
     sendGarbage(3000);
-    EXPECT_EQ(ground.log.size(), 1000u);
-    ground.now += 60'000;
+    EXPECT_EQ(host.log.size(), 1000u);
+    host.now += 60'000;
     sendGarbage(1);
-    ASSERT_EQ(ground.log.size(), 1002u);
-    EXPECT_THAT(ground.log[1000], HasSubstr("2000 more"));
+    ASSERT_EQ(host.log.size(), 1002u);
+    EXPECT_THAT(host.log[1000], HasSubstr("2000 more"));
 }
 
 TEST(Server, RestoresTheAccountIfALinkThrows) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     Json reply = callLink(server, "test_throw");
     EXPECT_NE(reply["code"], 0);
     EXPECT_NE(reply["message"], "");
@@ -208,8 +208,8 @@ TEST(Server, RestoresTheAccountIfALinkThrows) {
 }
 
 TEST(Server, ReadsFramesInPieces) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     TestClient client(server, Channel::game);
     client.logIn("a");
     client.messages.clear();
@@ -225,8 +225,8 @@ TEST(Server, ReadsFramesInPieces) {
 }
 
 TEST(Server, ClosesOnlyTheConnectionThatSendsGarbage) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     for (std::string bytes :
          {std::string("GET / HTTP/1.1\r\n\r\n"), std::string("\0\0\0\4\0\0\0\1", 8), std::string(64, '\xff')}) {
         TestClient client(server, Channel::game);
@@ -248,8 +248,8 @@ TEST(Server, ClosesOnlyTheConnectionThatSendsGarbage) {
 }
 
 TEST(Server, BroadcastsInOrderToPlayersWhoHaveLoggedIn) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     TestClient speaker(server, Channel::chat), listener(server, Channel::chat), stranger(server, Channel::chat),
         player(server, Channel::game);
     speaker.logIn("a", "", Messages::LoginInChat);
@@ -265,8 +265,8 @@ TEST(Server, BroadcastsInOrderToPlayersWhoHaveLoggedIn) {
 }
 
 TEST(Server, DisconnectsTheFirstLoginAfterASecondOne) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     TestClient first(server, Channel::game), other(server, Channel::game), second(server, Channel::game);
     first.logIn("a");
     other.logIn("b");
@@ -281,8 +281,8 @@ TEST(Server, DisconnectsTheFirstLoginAfterASecondOne) {
 
 TEST(Server, LogsWhoIsOnlineOnASharedServer) {
     for (const bool isShared : {true, false}) {
-        ServerHost ground;
-        ServerOptions options = ground.options();
+        ServerHost host;
+        ServerOptions options = host.options();
         options.unlockSharedModes = isShared;
         LocalServer server(options);
         server.account("a").ensure("user").set("nickname", "小明");
@@ -298,22 +298,22 @@ TEST(Server, LogsWhoIsOnlineOnASharedServer) {
             anotherDevice.logIn("a");
         }
         if (!isShared) {
-            EXPECT_THAT(ground.log, IsEmpty());
+            EXPECT_THAT(host.log, IsEmpty());
             continue;
         }
         const auto line = [](const char* name, const char* online) {
             return AllOf(StartsWith(name), EndsWith(online));
         };
         const char *ming = "小明 ", *hong = "[2J红xxxxxxx ";
-        EXPECT_THAT(ground.log, ElementsAre(line(ming, " 1"), line(hong, " 2"), line(ming, " 1"), line(ming, " 2"),
-                                            line(ming, " 1"), line(hong, " 0")));
+        EXPECT_THAT(host.log, ElementsAre(line(ming, " 1"), line(hong, " 2"), line(ming, " 1"), line(ming, " 2"),
+                                          line(ming, " 1"), line(hong, " 0")));
     }
 }
 
 TEST(Server, ScriptsLinks) {
     using Action = ServerScript::Action;
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     std::vector<std::string> replies;
     auto send = [&](const std::string& name) {
         server.handleHttp("POST", "/link/" + name, Json{{"publicParams", identity("a")}}.dump(),
@@ -324,9 +324,9 @@ TEST(Server, ScriptsLinks) {
     server.script("broken", {Action::fail, {}, 0, 1});
     for (const char* name : {"slow", "quick", "lost", "broken", "broken"}) send(name);
     EXPECT_THAT(replies, ElementsAre("quick200", "broken500", "broken200"));
-    ground.advance(1.9);
+    host.advance(1.9);
     EXPECT_EQ(replies.size(), 3u);
-    ground.advance(0.1);
+    host.advance(0.1);
     EXPECT_EQ(replies.back(), "slow200");
 
     // The scripts run in order. Then the link itself answers again.
@@ -344,8 +344,8 @@ TEST(Server, ScriptsLinks) {
 
 TEST(Server, ScriptsMessagesPushesAndDisconnects) {
     using Action = ServerScript::Action;
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     TestClient client(server, Channel::game), chat(server, Channel::chat);
     client.logIn("a");
     client.messages.clear();
@@ -355,7 +355,7 @@ TEST(Server, ScriptsMessagesPushesAndDisconnects) {
     server.script(name, {Action::drop, {}, 0, 1});
     server.script(name, {Action::reply, {{"instead", true}}, 0, 1});
     for (int i = 0; i < 4; ++i) client.send(kEcho, {{"i", i}});
-    ground.advance(1);
+    host.advance(1);
     ASSERT_THAT(client.messageIds(), ElementsAre(Messages::SYSTEM_ERROR, kEcho, kEcho));
     EXPECT_EQ(client.messages[1].second["instead"], true);
     EXPECT_EQ(client.messages[2].second["i"], 0);
@@ -369,15 +369,15 @@ TEST(Server, ScriptsMessagesPushesAndDisconnects) {
 }
 
 TEST(Server, KeepsAccountsAfterARestart) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     std::string file = folder.file("accounts.json");
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         TestClient player(server, Channel::game);
         player.logIn("a");
         callLink(server, "test_count");
-        ground.advance(1);
+        host.advance(1);
         EXPECT_TRUE(std::filesystem::exists(file));
         callLink(server, "test_count");
         callLink(server, "test_score", {{"score", 7}});
@@ -385,9 +385,9 @@ TEST(Server, KeepsAccountsAfterARestart) {
         EXPECT_TRUE(server.save());
         server.shared("test ended") = Json();
 
-        EXPECT_THROW(LocalServer second(ground.options(file)), AccountsInUse);
+        EXPECT_THROW(LocalServer second(host.options(file)), AccountsInUse);
     }
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     ASSERT_EQ(server.rankedList("test").size(), 1);  // although no player has logged in yet
     EXPECT_EQ(server.rankedList("test")[0], (Standing{"a", 7}));
     EXPECT_EQ(server.sharedRecord("test kept")["n"], 1);
@@ -397,14 +397,14 @@ TEST(Server, KeepsAccountsAfterARestart) {
 }
 
 TEST(Server, ExecutesANumberedRequestOnce) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.json");
     const auto count = [](LocalServer& server, const char* requestId, const char* accid = "a") {
         return callLink(server, "test_count", {{"requestId", requestId}}, identity(accid))["data"]["count"].integer();
     };
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         TestClient player(server, Channel::game);
         player.logIn("a");
         server.script("test_count", {.action = ServerScript::Action::lose, .times = 1});
@@ -415,7 +415,7 @@ TEST(Server, ExecutesANumberedRequestOnce) {
         EXPECT_EQ(callLink(server, "test_throw", {{"requestId", "three"}})["code"], ReplyCode::serverError);
         EXPECT_EQ(count(server, "three"), 3);  // the same number of another link, which has failed
     }
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     EXPECT_EQ(count(server, "two"), 2);
     EXPECT_EQ(count(server, ""), 4);
     EXPECT_EQ(count(server, ""), 5);
@@ -425,8 +425,8 @@ TEST(Server, ExecutesANumberedRequestOnce) {
 
 // An account stays small, whatever the size of its numbered replies. The last reply is always repeated.
 TEST(Server, LimitsTheStoredReplies) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     const auto ask = [&](const std::string& number, size_t size) {
         return callLink(server, "test_picture", {{"requestId", number}, {"picture", std::string(size, 'x')}});
     };
@@ -439,10 +439,10 @@ TEST(Server, LimitsTheStoredReplies) {
 }
 
 TEST(Server, KeepsNoAccountForStrangers) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     {
-        LocalServer server(ground.options(folder.file("accounts.json")));
+        LocalServer server(host.options(folder.file("accounts.json")));
         TestClient player(server, Channel::game), visitor(server, Channel::game);
         player.logIn("player");
         visitor.logIn("onlooker");
@@ -455,7 +455,7 @@ TEST(Server, KeepsNoAccountForStrangers) {
         EXPECT_TRUE(server.save());
         server.deleteAccount("deleted");
     }
-    LocalServer server(ground.options(folder.file("accounts.json")));
+    LocalServer server(host.options(folder.file("accounts.json")));
     EXPECT_TRUE(server.hasPlayer("player"));
     EXPECT_TRUE(server.hasPlayer("buyer"));
     EXPECT_FALSE(server.hasPlayer("deleted"));
@@ -464,18 +464,18 @@ TEST(Server, KeepsNoAccountForStrangers) {
 }
 
 TEST(Server, LosesNothingInACrash) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db"), copy = folder.file("left.db");
     const auto countAfterCrash = [&](const char* accid) {
-        LocalServer server(ground.options(copy));
+        LocalServer server(host.options(copy));
         return server.account(accid)["server_test"]["count"].integer();
     };
     const auto crash = [&] {  // copies what is on the disk at this moment
         for (const char* part : {"", "-wal"})
             std::filesystem::copy_file(file + part, copy + part, std::filesystem::copy_options::overwrite_existing);
     };
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     TestClient a(server, Channel::game), b(server, Channel::game);
     a.logIn("a");
     b.logIn("b");
@@ -491,15 +491,15 @@ TEST(Server, LosesNothingInACrash) {
             std::filesystem::resize_file(copy + "-wal", std::filesystem::file_size(copy + "-wal") - 10);
             EXPECT_EQ(countAfterCrash("a"), i - 1);
         }
-        if (i == 5) ground.advance(1);
+        if (i == 5) host.advance(1);
     }
 }
 
 TEST(Server, WritesOnlyWhatHasChanged) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     for (int i = 0; i < 100; ++i) {
         const std::string name = "player" + std::to_string(i);
         TestClient player(server, Channel::game);
@@ -513,9 +513,9 @@ TEST(Server, WritesOnlyWhatHasChanged) {
 
 // Only recently used accounts are in memory. The others must behave the same.
 TEST(Server, LoadsAccountsThatWereUnloaded) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
-    LocalServer server(ground.options(folder.file("accounts.db")));
+    LocalServer server(host.options(folder.file("accounts.db")));
     const auto name = [](int i) { return "player" + std::to_string(i); };
     const int count = 1200;
     for (int i = 0; i < count; ++i) {
@@ -523,7 +523,7 @@ TEST(Server, LoadsAccountsThatWereUnloaded) {
         player.logIn(name(i));
         callLink(server, "test_score", {{"score", i + 1}}, identity(name(i)));
     }
-    ground.advance(1);
+    host.advance(1);
     EXPECT_EQ(server.rankedList("test").size(), count);
     EXPECT_EQ(server.rankedList("test")[0], (Standing{name(count - 1), count}));
     EXPECT_EQ(server.valueOnList("test", name(7)), 8);
@@ -537,7 +537,7 @@ TEST(Server, LoadsAccountsThatWereUnloaded) {
 }
 
 TEST(Server, ReadsTheFileOfAnEarlierServer) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.json");
     folder.write("accounts.json", R"({"a": {"accid": "a", "wallet": {"gold": 7}}, "b": {"accid": "b"}})");
@@ -545,7 +545,7 @@ TEST(Server, ReadsTheFileOfAnEarlierServer) {
 {"b":null,"c":{"accid":"c","wallet":{"gold":8}},"":{"chat":{"old":true}}}
 {"c":{"accid":"c","wall)");
     for (int run = 1; run <= 2; ++run) {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         EXPECT_EQ(callLink(server, "test_count")["code"], 0);
         EXPECT_EQ(server.account("a")["wallet"]["gold"], 7);
         EXPECT_EQ(server.account("c")["wallet"]["gold"], 8);
@@ -556,12 +556,12 @@ TEST(Server, ReadsTheFileOfAnEarlierServer) {
 }
 
 TEST(Server, ConvertsTheTeamTiersOfOldAccounts) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     folder.write("accounts.json", R"({"a": {"accid": "a", "honours": {"team": {"tier": 30803,
         "seasons": [{"id": 30803}, {"id": 30201}, {"id": 30102}, {"id": 30125}]}}}})");
     for (int start = 1; start <= 2; ++start) {  // the second start must not convert them again
-        LocalServer server(ground.options(folder.file("accounts.json")));
+        LocalServer server(host.options(folder.file("accounts.json")));
         const Json honours = callLink(server, "team_pattern")["data"];
         EXPECT_EQ(honours["highestMatch"]["id"], 30124);
         std::vector<int64_t> seasons;
@@ -573,13 +573,13 @@ TEST(Server, ConvertsTheTeamTiersOfOldAccounts) {
 // A chest that was won earlier keeps its old content, in the bag or in a mail. New chests have the content with which
 // they are sold.
 TEST(Server, KeepsTheContentOfOldChests) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     folder.write("accounts.json", R"({"a": {"accid": "a", "bag": {"44101": 1}, "mails": [{"key": "old", "mail_type": 1,
         "prop": [{"id": 44101, "num": 1, "parm": "10,1;13,1;16,1;11,1"}]}]}})");
     for (int start = 1; start <= 2; ++start) {
         SCOPED_TRACE(start);
-        LocalServer server(ground.options(folder.file("accounts.json")));
+        LocalServer server(host.options(folder.file("accounts.json")));
         const auto canOpen = [&](const char* player, int chest, int skin) {
             const Json choice = Json::list({{{"id", skin}, {"num", 1}}});
             return callLink(server, "openBox", {{"box_id", chest}, {"num", 1}, {"reward", choice.dump()}},
@@ -598,11 +598,11 @@ TEST(Server, KeepsTheContentOfOldChests) {
 }
 
 TEST(Server, KeepsUnreadableAccountFiles) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     for (const char* text : {"{\"a\": {\"wal", "SQLite format 3"}) {
         folder.write("accounts.db", std::string(text, std::strlen(text) + 1));
-        LocalServer server(ground.options(folder.file("accounts.db")));
+        LocalServer server(host.options(folder.file("accounts.db")));
         EXPECT_EQ(callLink(server, "test_count")["data"]["count"], 1);
         EXPECT_TRUE(server.save());
     }
@@ -615,7 +615,7 @@ TEST(Server, KeepsUnreadableAccountFiles) {
 }
 
 TEST(Server, UndoesChangesIfTheDiskIsFull) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
     const auto counts = [](LocalServer& server) {
@@ -623,7 +623,7 @@ TEST(Server, UndoesChangesIfTheDiskIsFull) {
                          server.readAccount("b")["server_test"]["gifts"].integer());
     };
     {
-        LocalServer server(ground.options(file));
+        LocalServer server(host.options(file));
         TestClient a(server, Channel::game), b(server, Channel::game);
         a.logIn("a");
         b.logIn("b");
@@ -637,15 +637,15 @@ TEST(Server, UndoesChangesIfTheDiskIsFull) {
         }
         EXPECT_EQ(counts(server), std::pair(int64_t(1), int64_t(1)));
         EXPECT_TRUE(b.messages.empty());  // the message about the undone gift must not arrive
-        EXPECT_THAT(ground.log, ElementsAre(HasSubstr("cannot be written")));
+        EXPECT_THAT(host.log, ElementsAre(HasSubstr("cannot be written")));
         EXPECT_EQ(callLink(server, "test_give", {{"to", "b"}})["code"], 0);
     }
-    LocalServer server(ground.options(file));
+    LocalServer server(host.options(file));
     EXPECT_EQ(counts(server), std::pair(int64_t(2), int64_t(2)));
 }
 
 TEST(Server, ServesPacksMapsAndPictures) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     for (const char* number : {"1", "2", "4"})
         folder.write(std::string("packs/gamezip/203_android_test_") + number + ".zip", "PK");
@@ -653,7 +653,7 @@ TEST(Server, ServesPacksMapsAndPictures) {
     folder.write("packs/games/index.html", "<html>");
     folder.write("packs/resource/v1/map7.json", R"({"id":"own"})");
     for (const char* outside : {"secret.txt", "packs/secret.txt"}) folder.write(outside, "secret");
-    LocalServer server(ground.options({}, folder.file("packs")));
+    LocalServer server(host.options({}, folder.file("packs")));
     EXPECT_EQ(request(server, "GET", "/packs/gamezip/203_android_kept.ini").body, R"({"version":1})");
     EXPECT_EQ(request(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
     EXPECT_EQ(request(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
@@ -690,7 +690,7 @@ TEST(Server, ServesPacksMapsAndPictures) {
 }
 
 TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
-    ServerHost ground;
+    ServerHost host;
     TempFolder folder;
     if (std::filesystem::space(folder.path).available < (1 << 30))
         GTEST_SKIP() << "the server keeps the last gigabyte of a disk free for accounts";
@@ -698,7 +698,7 @@ TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
     std::string bomb = picture;  // claims to have 26,000 x 26,000 pixels
     bomb[18] = bomb[22] = 'e';
     {
-        LocalServer server(ground.options(folder.file("accounts.json")));
+        LocalServer server(host.options(folder.file("accounts.json")));
         TestClient player(server, Channel::game);
         player.logIn("a");
         const auto upload = [&](const std::string& bytes, const std::string& token = "token%20of%20a") {
@@ -725,10 +725,10 @@ TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
             EXPECT_EQ(upload(picture)["message"], "图片传得太快啦，歇一会儿");
             return count;
         };
-        ground.now += 60'000;
-        for (int minute = 0; minute < 2; ++minute, ground.now += 60'000) EXPECT_EQ(countAccepted(), 20);
+        host.now += 60'000;
+        for (int minute = 0; minute < 2; ++minute, host.now += 60'000) EXPECT_EQ(countAccepted(), 20);
     }
-    ServerOptions moved = ground.options(folder.file("accounts.json"));
+    ServerOptions moved = host.options(folder.file("accounts.json"));
     moved.httpPort = 1234;
     LocalServer server(moved);
     std::string url = callLink(server, "test_picture",
@@ -740,8 +740,8 @@ TEST(Server, ServesUploadedPicturesAfterItsAddressHasChanged) {
 
 // Games cache pictures by their address, so it changes when an avatar is redrawn. Accounts keep the old address.
 TEST(Server, StoresAvatarsUnderTheirOldAddress) {
-    ServerHost ground;
-    LocalServer server(ground.options());
+    ServerHost host;
+    LocalServer server(host.options());
     for (const std::string slash : {"/", "\\/"}) {
         for (int avatar : {0, 2}) {
             const std::string file = std::to_string(avatar) + ".png",

@@ -96,12 +96,12 @@ Feature feature("activities", [](Handlers& on) {
         return ok(data);
     });
     on.hall("carnivalSeasonTips", [](Call& call) {
-        snapshotSpending(call);
+        beginSpendingDay(call);
         return allRedDots(call);
     });
     on.activityTips("carnivalSeasonTips", allRedDots);
     on.userInfo("temporaryActivities", [](Call& call) {
-        snapshotSpending(call);
+        beginSpendingDay(call);
         return list(call);
     });
     on.periodEnd(settleRounds);

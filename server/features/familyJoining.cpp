@@ -270,7 +270,7 @@ Json invite(Call& call, const Json& request) {
         for (const Json& accid : request["userIds"])
             if (accids.size() < kMaxInvited) accids.push_back(accid.text());
         // checked before the first invitation, which a refusal can't take back
-        if (!std::ranges::all_of(accids, [&](const std::string& accid) { return call.server.knows(accid); }))
+        if (!std::ranges::all_of(accids, [&](const std::string& accid) { return call.server.hasPlayer(accid); }))
             throw Refusal{"该玩家不存在"};
         for (const std::string& accid : accids) {
             if (invitedToday(call).contains(accid)) continue;
