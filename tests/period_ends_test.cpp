@@ -375,6 +375,29 @@ TEST_F(PeriodEnds, StarsWonAfterTheSeasonsEndStay) {
     EXPECT_EQ(stars(), std::pair(2, 2));
 }
 
+// The player reaches 30 stars with the last match of a season, and plays the next match without opening the hall.
+TEST_F(PeriodEnds, AwardsForTheStarsOfASeasonStay) {
+    constexpr int kGoldTitle = 42007, kLaurelFrame = 41009;
+    auto win = [this] {
+        account().set("room", {{"id", 7}, {"model", "rank"}});
+        const Json result{{"roomId", 7}, {"status", "1"}, {"fightModel", int(arena::team)}, {"place", 1}, {"stars", 1}};
+        server.schedule("100001", kSettleMatchLink, result);
+    };
+    auto owns = [this](const char* link, int id) {
+        const Json list = ask(link)["data"]["list"];
+        return std::ranges::any_of(list, [&](const Json& row) { return row["id"] == id && row["owned"] == 1; });
+    };
+    ask("userInfo");
+    ask("refresh_hall");
+    account().set("titles", Json::object()).ensure("rank").set("stars", 29);
+    win();
+    now += 10 * kDay;  // into January
+    win();
+    EXPECT_LT(account()["rank"]["stars"].integer(), 15);  // neither 30 stars nor the gold tier
+    EXPECT_TRUE(owns("titleList", kGoldTitle));
+    EXPECT_TRUE(owns("headBoxList", kLaurelFrame));
+}
+
 // An older server added the first stars of January to those of December.
 TEST_F(PeriodEnds, StarsThatAnOlderServerAddedToTheLastSeasonStay) {
     ask("userInfo");

@@ -8,6 +8,8 @@
 #include "server/features/PeriodEnds.h"
 #include "server/features/Ranks.h"
 #include "server/features/Tiers.h"
+#include "server/features/Titles.h"
+#include "server/features/Wardrobe.h"
 #include "server/Money.h"
 
 namespace {
@@ -37,6 +39,9 @@ int64_t starsWonEarly(Call& call) {
 
 void startSeason(Call& call) {
     paySeason(call, "rank");
+    // The player has earned these with the old season's stars.
+    grantEarnedTitles(call);
+    grantEarnedWearables(call);
     const int64_t stars = starsAfterSeason(call.account["rank"]["stars"].integer());
     call.account.ensure("rank")
         .set("stars", stars + starsWonEarly(call))

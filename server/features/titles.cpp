@@ -68,10 +68,6 @@ void grantEarned(Json& account, const Awards& awards) {
         if (!hasWon(account, award.id) && ((award.earned && award.earned(account)) || propCount(account, award.id) > 0))
             win(account, award.id, 0);
 }
-void grantAllEarned(Call& call) {
-    grantEarned(call.account, kTitles);
-    grantEarned(call.account, kGongs);
-}
 void lendTitles(Call& call, std::string_view board, int64_t place) {
     for (const Award& award : kTitles)
         if (award.board && award.board == board && place <= award.place &&
@@ -109,7 +105,7 @@ void setShownTitles(Json& account, const std::vector<const Award*>& titles) {
 }
 
 Json titleList(Call& call) {
-    grantAllEarned(call);
+    grantEarnedTitles(call);
     const int64_t now = call.server.now();
     const std::vector<const Award*> shown = titlesOnProfile(call.account, now);
     Json list = Json::list(), showList = Json::list();
@@ -158,7 +154,7 @@ Json setEffect(Call& call) {
 }
 
 Json gongs(Call& call) {
-    grantAllEarned(call);
+    grantEarnedTitles(call);
     Json list = Json::list();
     for (const Award& gong : kGongs)
         list.push(rowOf(call.account, gong, call.server.now())
@@ -203,7 +199,7 @@ Feature titles("titles", [](Handlers& on) {
     on.link("set_title_effect", setEffect);
     on.link("gong_list", gongs);
     on.link("set_gong", setGong);
-    on.periodEnd(grantAllEarned);  // before a new season takes stars, and with them the gold tier
+    on.periodEnd(grantEarnedTitles);
     on.weeklyPlace(lendTitles);
     on.userInfo("gong", [](Call& call) -> Json {
         const int id = int(call.account["titles"]["gong"].integer());
@@ -212,6 +208,11 @@ Feature titles("titles", [](Handlers& on) {
     });
 });
 }  // namespace
+
+void grantEarnedTitles(Call& call) {
+    grantEarned(call.account, kTitles);
+    grantEarned(call.account, kGongs);
+}
 
 Json shownTitles(const Json& account, int64_t now) {
     Json list = Json::list();

@@ -87,21 +87,6 @@ int64_t reached(Call& call, Milestone milestone) {
     return 0;
 }
 
-// Gives the player all frames and avatars that the player has earned. A new avatar is marked for the day, or until the
-// player wears it.
-void grantEarned(Call& call) {
-    auto isDue = [&](const Wearable& item) {
-        return !owns(call, item) && item.milestone != dress && reached(call, item.milestone) >= item.needed;
-    };
-    for (const Wearable& frame : kFrames)
-        if (isDue(frame)) reward(call, {.props = {{frame.id, 1}}});
-    for (const Wearable& avatar : kAvatarList)
-        if (isDue(avatar)) {
-            reward(call, {.props = {{avatar.id, 1}}});
-            call.account.set("newAvatar", avatar.id).set("newAvatarDay", gameDay(call.server.now()));
-        }
-}
-
 // Returns for how long the player can still wear an item: -1 for good, 0 if the player doesn't have it now.
 int64_t secondsLeft(Call& call, const Wearable& item) {
     if (owns(call, item)) return -1;
@@ -117,7 +102,7 @@ void lendToBest(Call& call, std::string_view board, int64_t place) {
 }
 
 Json frames(Call& call) {
-    grantEarned(call);
+    grantEarnedWearables(call);
     Json list = Json::list();
     for (const Wearable& frame : kFrames) {
         const int64_t left = secondsLeft(call, frame);
@@ -144,7 +129,7 @@ Json wearFrame(Call& call) {
 std::string urlOf(const Wearable& avatar) { return "{host}/avatar/" + std::to_string(&avatar - kAvatarList) + ".png"; }
 
 Json avatars(Call& call) {
-    grantEarned(call);
+    grantEarnedWearables(call);
     Json list = Json::list();
     for (const Wearable& avatar : kAvatarList)
         list.push({{"id", avatar.id},
@@ -166,6 +151,19 @@ bool canWearAvatar(Call& call, const std::string& avatar) {
     if (avatar == own["url"].text()) return reviewOf(own, call.server.now()) == Review::passed;
     return std::ranges::any_of(
         kAvatarList, [&](const Wearable& item) { return urlOf(item) == avatar && secondsLeft(call, item) != 0; });
+}
+
+void grantEarnedWearables(Call& call) {
+    auto isDue = [&](const Wearable& item) {
+        return !owns(call, item) && item.milestone != dress && reached(call, item.milestone) >= item.needed;
+    };
+    for (const Wearable& frame : kFrames)
+        if (isDue(frame)) reward(call, {.props = {{frame.id, 1}}});
+    for (const Wearable& avatar : kAvatarList)
+        if (isDue(avatar)) {
+            reward(call, {.props = {{avatar.id, 1}}});
+            call.account.set("newAvatar", avatar.id).set("newAvatarDay", gameDay(call.server.now()));
+        }
 }
 
 void markAvatarSeen(Json& account, const std::string& avatar) {
@@ -196,7 +194,7 @@ Feature wardrobe("wardrobe", [](Handlers& on) {
     on.link("head_portrait_list", avatars);
     on.weeklyPlace(lendToBest);
     on.hall("newAvatarTips", [](Call& call) {
-        grantEarned(call);
+        grantEarnedWearables(call);
         const bool today = call.account["newAvatarDay"] == gameDay(call.server.now());
         return Json(today ? call.account["newAvatar"].integer() : 0);
     });
