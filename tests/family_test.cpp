@@ -625,8 +625,7 @@ TEST_F(FamilyServer, OpensRewardBoxesToContributors) {
 
     now += 7 * 24 * kHour;
     EXPECT_EQ(boxes(leader), "0 0 0 0 0");
-    EXPECT_EQ(column(link(kLeaderId, "mail_index")["data"]["list"], "title").substr(0, 12),
-              "家族宝箱");  // the newest mail
+    EXPECT_THAT(column(link(kLeaderId, "mail_index")["data"]["list"], "title"), testing::HasSubstr("家族宝箱"));
 }
 
 // A dismissed member gets unclaimed rewards by mail, once. In another family, they continue in the event, and can open

@@ -152,8 +152,7 @@ Json claimPrize(Call& call) {
     return ok(reply);
 }
 
-// The name sorts before those of most features, so that mail about unclaimed chests is older than other mail of a day.
-Feature lengthRewards("LengthRewards", [](Handlers& on) {
+Feature lengthRewards("lengthRewards", [](Handlers& on) {
     on.newAccount([](Json& account) {
         account.set("dayTotals", Json::object());
         account.set("lengthEvent",
