@@ -20,9 +20,9 @@
 //     });
 //     on.residentHabit(40, [](Call& call) { say(call, kLines); });  // every 40 seconds or so, a resident who is online
 //
-// Objects and functions of their own register products (`addProduct`) and the shop's lists (`addShopList`, both in Products.h),
-// events of the activity centre (`CentreEvent`, features/Activities.h), posters in the hall (`Poster`,
-// features/Posters.h) and boards with seasons (`SeasonBoard`, Residents.h).
+// Some things are registered with functions and objects of their own: products (`addProduct`) and the lists of the shop
+// (`addShopList`, both in Products.h), events of the activity centre (`CentreEvent`, features/Activities.h), posters in
+// the hall (`Poster`, features/Posters.h) and boards with seasons (`SeasonBoard`, Residents.h).
 
 #include <cstdint>
 #include <functional>
@@ -39,7 +39,8 @@ struct MatchResult;
 struct Resident;
 enum class Period;
 
-// Each member registers a handler when it is called. The server reads the handlers through `LocalServer::handlers`.
+// The handlers of all features. A feature adds one by calling a member like a function: `on.match(handler)`. Features
+// that call the handlers of others get them from `LocalServer::handlers`.
 struct Handlers {
     // ---- Requests of the game
 
@@ -47,10 +48,12 @@ struct Handlers {
     HandlerMap<std::string, std::function<Json(Call&)>> link;
     // Handles a message, by its number.
     HandlerMap<int, std::function<void(Call&)>> message;
-    // Returns the reply to a message of the business channel, by its name there. `request` is the decoded body.
+    // Returns the reply to a request that comes inside the message `RAW_BIZ_REQ`, by the request's name (`biz`).
+    // `request` is the decoded body.
     HandlerMap<std::string, std::function<Json(Call&, const Json& request)>> business;
 
-    // ---- Fields of replies to which several features contribute. The handler returns the field's value.
+    // ---- Fields of replies to which several features contribute: `on.hall(field, handler)`. The handler returns the
+    // field's value. The server calls the handlers of a reply in the order of the fields' names.
 
     // The reply to "userInfo", which the game requests at login.
     HandlerMap<std::string, std::function<Json(Call&)>> userInfo;
@@ -58,7 +61,8 @@ struct Handlers {
     HandlerMap<std::string, std::function<Json(Call&)>> hall;
     // The reply to "limited_activity_tips", which also contains the red dots of activities.
     HandlerMap<std::string, std::function<Json(Call&)>> activityTips;
-    // The record with all red dots of activities. The handler returns a list of flags.
+    // The red dots in the activity centre, by the kind of activity ("6" is the pass). The handler returns a list of
+    // flags.
     HandlerMap<std::string, std::function<Json(Call&)>> activityRedDots;
     // The state of the food farm, which is part of many replies.
     HandlerMap<std::string, std::function<Json(Call&)>> farm;
@@ -74,21 +78,22 @@ struct Handlers {
     // Enters an account on ranked lists, which `LocalServer::rankedList` returns by their names.
     HandlerList<std::function<void(const Json& account, const EnterList& enter)>> enterLists;
 
-    // ---- Events
+    // ---- Events. All handlers are called, in the order of the features' names. If one needs the result of another, it
+    // must call that feature's function itself, as the end of a ranked season does for titles (features/seasons.cpp).
 
     // Called for each match that counts, with its result (features/History.h).
     HandlerList<std::function<void(Call&, const MatchResult& match)>> match;
     // Called after each recorded payment.
     HandlerList<std::function<void(Call&)>> payment;
-    // Ends the player's day, round or season (features/PeriodEnds.h). Called for each returning player. The handler
-    // must do nothing while the player's period still runs.
+    // Ends the player's day, round or season (features/PeriodEnds.h). Called often, for example at login and each time
+    // the hall or the mail opens. The handler must do nothing while the player's period still runs.
     HandlerList<std::function<void(Call&)>> periodEnd;
     // Ends a period that all players share. The first call after its end closes it for everybody, while the accounts
     // still have their scores. The field `numberField` of the shared record `recordName` holds the number of the current
     // period. `last` is the last moment of the ended period.
     //     on.sharedPeriodEnd(recordName, numberField, Period::week, handler);
     HandlerList<std::string, std::string, Period, std::function<void(LocalServer&, int64_t last)>> sharedPeriodEnd;
-    // Called once for each board and ended week, with the player's place.
+    // Called once for each board on which the player had a score in an ended week, with the player's place.
     HandlerList<std::function<void(Call&, std::string_view board, int64_t place)>> weeklyPlace;
     // Called when a player has lost the last connection to the game server.
     HandlerList<std::function<void(Call&)>> disconnect;
@@ -102,7 +107,7 @@ struct Handlers {
     HandlerList<std::function<void(Json& account, const Resident& who)>> finishResident;
     // Called a moment after a resident was sent this message.
     HandlerList<int, std::function<void(Call&)>> residentMessage;
-    // Called about every so many seconds for a random resident who is online, as long as a player is connected.
+    // Called about once in this number of seconds, for a random resident who is online, while a player is connected.
     HandlerList<double, std::function<void(Call&)>> residentHabit;
 };
 

@@ -23,7 +23,7 @@ private:
     std::vector<std::tuple<Parts...>> rows_;
 };
 
-// Handlers by name or number, in this order. Each name has one handler: the first stays.
+// Handlers by name or number, sorted by it. If a name is registered twice, the first handler stays.
 template <class Key, class Handler>
 class HandlerMap {
 public:
