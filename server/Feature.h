@@ -1,5 +1,5 @@
 #pragma once
-// Lists everything that a feature of the server can take part in. Each feature registers its handlers in one block, at
+// Lists everything for which a feature of the server can register a handler. Each feature does this in one block, near
 // the end of its file in server/features/:
 //
 //     Feature sign("sign", [](Handlers& on) {
@@ -8,7 +8,7 @@
 //         on.hall("signTips", [](Call& call) { return Json(canSign(call)); });
 //     });
 //
-// The file includes LocalServer.h, which includes this header.
+// To use this, include LocalServer.h, which includes this header and defines `Call`.
 //
 // The residents (Residents.h) are computer players with accounts like everybody else. A feature defines in its own file
 // what they have, how they react to messages, and what they do by themselves. Like a player's game, they use links and
@@ -20,9 +20,10 @@
 //     });
 //     on.residentHabit(40, [](Call& call) { say(call, kLines); });  // every 40 seconds or so, a resident who is online
 //
-// Some things are registered with functions and objects of their own: products (`addProduct`) and the lists of the shop
-// (`addShopList`, both in Products.h), events of the activity centre (`CentreEvent`, features/Activities.h), posters in
-// the hall (`Poster`, features/Posters.h) and boards with seasons (`SeasonBoard`, Residents.h).
+// Some things are registered in other ways:
+// - Products and the shop's lists: call `addProduct` and `addShopList` (Products.h) in the feature's block.
+// - Events of the activity centre, posters in the hall, and boards with seasons: define a global `CentreEvent`
+//   (features/Activities.h), `Poster` (features/Posters.h) or `SeasonBoard` (Residents.h).
 
 #include <cstdint>
 #include <functional>
@@ -39,8 +40,8 @@ struct MatchResult;
 struct Resident;
 enum class Period;
 
-// The handlers of all features. A feature adds one by calling a member like a function: `on.match(handler)`. Features
-// that call the handlers of others get them from `LocalServer::handlers`.
+// The handlers of all features. Call a member to register a handler: `on.link(name, handler)`. Use
+// `LocalServer::handlers` to read them.
 struct Handlers {
     // ---- Requests of the game
 
@@ -48,8 +49,8 @@ struct Handlers {
     HandlerMap<std::string, std::function<Json(Call&)>> link;
     // Handles a message, by its number.
     HandlerMap<int, std::function<void(Call&)>> message;
-    // Returns the reply to a request that comes inside the message `RAW_BIZ_REQ`, by the request's name (`biz`).
-    // `request` is the decoded body.
+    // Returns the reply to a request in the message RAW_BIZ_REQ, by the name in its field `biz`. `request` is the JSON
+    // in its field `body`.
     HandlerMap<std::string, std::function<Json(Call&, const Json& request)>> business;
 
     // ---- Fields of replies to which several features contribute: `on.hall(field, handler)`. The handler returns the
@@ -61,8 +62,8 @@ struct Handlers {
     HandlerMap<std::string, std::function<Json(Call&)>> hall;
     // The reply to "limited_activity_tips", which also contains the red dots of activities.
     HandlerMap<std::string, std::function<Json(Call&)>> activityTips;
-    // The red dots in the activity centre, by the kind of activity ("6" is the pass). The handler returns a list of
-    // flags.
+    // The field "carnivalSeasonTips" of the last two replies, which has the red dots of all activities. The handler
+    // returns a list of flags. The activity has a red dot if one of them is true.
     HandlerMap<std::string, std::function<Json(Call&)>> activityRedDots;
     // The state of the food farm, which is part of many replies.
     HandlerMap<std::string, std::function<Json(Call&)>> farm;
@@ -85,15 +86,15 @@ struct Handlers {
     HandlerList<std::function<void(Call&, const MatchResult& match)>> match;
     // Called after each recorded payment.
     HandlerList<std::function<void(Call&)>> payment;
-    // Ends the player's day, round or season (features/PeriodEnds.h). Called often, for example at login and each time
-    // the hall or the mail opens. The handler must do nothing while the player's period still runs.
+    // Ends the player's day, round or season (features/PeriodEnds.h). Called often, for example at each login and when
+    // the hall or the mail opens, so the handler must do nothing while the player's period still runs.
     HandlerList<std::function<void(Call&)>> periodEnd;
-    // Ends a period that all players share. The first call after its end closes it for everybody, while the accounts
+    // Ends a period that all players share. Called once, before any account begins the next period, so all accounts
     // still have their scores. The field `numberField` of the shared record `recordName` holds the number of the current
     // period. `last` is the last moment of the ended period.
     //     on.sharedPeriodEnd(recordName, numberField, Period::week, handler);
     HandlerList<std::string, std::string, Period, std::function<void(LocalServer&, int64_t last)>> sharedPeriodEnd;
-    // Called once for each board on which the player had a score in an ended week, with the player's place.
+    // Called when a player returns after the end of a week, once for each board on which they scored, with their place.
     HandlerList<std::function<void(Call&, std::string_view board, int64_t place)>> weeklyPlace;
     // Called when a player has lost the last connection to the game server.
     HandlerList<std::function<void(Call&)>> disconnect;

@@ -1,5 +1,6 @@
 #pragma once
-// Collects the handlers that features register (Feature.h). A call adds one: `on.match(handler)`, `on.hall(name, handler)`.
+// Containers for the handlers that features register (Feature.h). To add a handler, call the container like a function:
+// `on.match(handler)`, `on.hall(name, handler)`.
 
 #include <functional>
 #include <map>
@@ -8,8 +9,11 @@
 #include <utility>
 #include <vector>
 
-// Handlers that are all called, in the order in which they were added. Each may have values beside it, such as the
-// seconds of `on.residentHabit(seconds, handler)`.
+// Handlers that are all called, in the order in which they were added. A row can have other values before the handler,
+// such as the seconds of `on.residentHabit(seconds, handler)`. To read the rows:
+//
+//     for (const auto& [seconds, handler] : handlers.residentHabit) ...
+//     for (const auto& [handler] : handlers.match) ...
 template <class... Parts>
 class HandlerList {
 public:
@@ -23,7 +27,8 @@ private:
     std::vector<std::tuple<Parts...>> rows_;
 };
 
-// Handlers by name or number, sorted by it. If a name is registered twice, the first handler stays.
+// Handlers by name or number, sorted by it. Each key has one handler. If a second one is added, it is ignored, and its
+// key is added to `duplicates()`, which the server logs.
 template <class Key, class Handler>
 class HandlerMap {
 public:

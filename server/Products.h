@@ -2,7 +2,7 @@
 // In-app purchases. A feature lists its products where it registers its links. The link "pay" records each payment and
 // calls `give`.
 //
-//     sell({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) {
+//     addProduct({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) {
 //         reward(call, {.props = {{ItemId::vipWeek, 1}}});
 //     }});
 
