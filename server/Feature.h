@@ -62,8 +62,8 @@ struct Handlers {
     HandlerMap<std::string, std::function<Json(Call&)>> hall;
     // The reply to "limited_activity_tips", which also contains the red dots of activities.
     HandlerMap<std::string, std::function<Json(Call&)>> activityTips;
-    // The field "carnivalSeasonTips" of the last two replies, which has the red dots of all activities. The handler
-    // returns a list of flags. The activity has a red dot if one of them is true.
+    // The red dots of all activities, which are the field "carnivalSeasonTips" of the replies "refresh_hall" and
+    // "limited_activity_tips". The handler returns a list of flags. The activity has a red dot if one of them is true.
     HandlerMap<std::string, std::function<Json(Call&)>> activityRedDots;
     // The state of the food farm, which is part of many replies.
     HandlerMap<std::string, std::function<Json(Call&)>> farm;
