@@ -213,7 +213,7 @@ struct EachRoomMode : testing::TestWithParam<const char*> {
     SimulatedServer host;
     TestGame fast{host, "200001", 0.01}, slow{host, "200002", 0.12};
 };
-struct RoomMatch : EachRoomMode {};
+struct ServerMatches : EachRoomMode {};
 }  // namespace
 
 // The slow player disconnects for a while, and later their game's field gets corrupted. Both have many stars.
@@ -242,7 +242,7 @@ TEST_P(EachRoomMode, AllPlayersSeeTheSameMatch) {
 INSTANTIATE_TEST_SUITE_P(Rooms, EachRoomMode, testing::Values("rank", "devour"));
 
 // The friends see that the player isn't in the hall.
-TEST_F(RoomMatch, RestartedGameHasLeftTheHallOnceItRejoins) {
+TEST_F(ServerMatches, RestartedGameHasLeftTheHallOnceItRejoins) {
     meet("rank");
     host.ask("refresh_hall", "200002");
     slow.restartGame();
@@ -250,7 +250,7 @@ TEST_F(RoomMatch, RestartedGameHasLeftTheHallOnceItRejoins) {
     EXPECT_TRUE(host.server.readAccount("200002")["leftHall"].flag());
 }
 
-TEST_F(RoomMatch, InvalidMessagesDontAffectOtherPlayers) {
+TEST_F(ServerMatches, InvalidMessagesDontAffectOtherPlayers) {
     meet("rank");
     for (int second = 0; second < 20; ++second) {
         for (const char* body :
@@ -267,7 +267,7 @@ TEST_F(RoomMatch, InvalidMessagesDontAffectOtherPlayers) {
 }
 
 // `stranger` connects in another player's name.
-TEST_F(RoomMatch, JoiningNeedsTheKeyAndTheSameRules) {
+TEST_F(ServerMatches, JoiningNeedsTheKeyAndTheSameRules) {
     meet("rank");
     TestClient stranger(host.server, Channel::fight);
     stranger.send(Messages::CrossLogin, {{"accid", "200001"}});
@@ -287,7 +287,7 @@ TEST_F(RoomMatch, JoiningNeedsTheKeyAndTheSameRules) {
 }
 
 // The look-ahead runs ahead of the match, in which the snake may die at any moment.
-TEST_F(RoomMatch, LookAheadKeepsTheHeadInsideTheBorder) {
+TEST_F(ServerMatches, LookAheadKeepsTheHeadInsideTheBorder) {
     meet("rank");
     slow.steers = false;
     arena::World shown = slow.feed->field().world();
@@ -304,7 +304,7 @@ TEST_F(RoomMatch, LookAheadKeepsTheHeadInsideTheBorder) {
 }
 
 // With a slow connection, too, the look-ahead shows the own snake where it will be in the match.
-TEST_F(RoomMatch, LookAheadShowsTheLaterPosition) {
+TEST_F(ServerMatches, LookAheadShowsTheLaterPosition) {
     meet("rank");
     play(15);
     arena::World shown = slow.feed->field().world();
@@ -325,7 +325,7 @@ TEST_F(RoomMatch, LookAheadShowsTheLaterPosition) {
     EXPECT_LT(totalError / compared, 2);
 }
 
-TEST_F(RoomMatch, RevivedSnakeKeepsItsHeadingUntilSteered) {
+TEST_F(ServerMatches, RevivedSnakeKeepsItsHeadingUntilSteered) {
     meet("rank");
     play(1);
     slow.steers = false;
@@ -346,7 +346,7 @@ TEST_F(RoomMatch, RevivedSnakeKeepsItsHeadingUntilSteered) {
     }
 }
 
-TEST_F(RoomMatch, SnakeOfAnAbsentPlayerRevivesByItself) {
+TEST_F(ServerMatches, SnakeOfAnAbsentPlayerRevivesByItself) {
     meet("rank");
     play(20);
     slow.steers = false;
@@ -370,7 +370,7 @@ TEST_F(RoomMatch, SnakeOfAnAbsentPlayerRevivesByItself) {
 }
 
 // The first turn after the computer has steered may have the same heading as the last one before.
-TEST_F(RoomMatch, SameHeadingTakesTheSnakeBackFromTheComputer) {
+TEST_F(ServerMatches, SameHeadingTakesTheSnakeBackFromTheComputer) {
     meet("rank");
     play(1);
     fast.steers = slow.steers = false;
@@ -393,7 +393,7 @@ TEST_F(RoomMatch, SameHeadingTakesTheSnakeBackFromTheComputer) {
 }
 
 // A player who requests a hundred revivals revives once, and the other players receive one order.
-TEST_F(RoomMatch, RepeatedRevivalsAreSentOnce) {
+TEST_F(ServerMatches, RepeatedRevivalsAreSentOnce) {
     meet("devour");
     play(5);
     fast.steers = false;
@@ -410,7 +410,7 @@ TEST_F(RoomMatch, RepeatedRevivalsAreSentOnce) {
 }
 
 // A player doesn't pay for a repeated request, or if the match has ended.
-TEST_F(RoomMatch, RevivalIsPaidOnce) {
+TEST_F(ServerMatches, RevivalIsPaidOnce) {
     meet("devour");
     play(5);
     auto cards = [&]() -> Json& { return host.server.account("200002").ensure("bag").ensure("45001"); };
@@ -433,7 +433,7 @@ TEST_F(RoomMatch, RevivalIsPaidOnce) {
 }
 
 // If one match fails, its players lose nothing, and other matches continue.
-TEST_F(RoomMatch, ErrorCancelsOnlyItsOwnMatch) {
+TEST_F(ServerMatches, ErrorCancelsOnlyItsOwnMatch) {
     host.advance(1);
     fast.search("rank");
     slow.search("devour");
@@ -456,7 +456,7 @@ TEST_F(RoomMatch, ErrorCancelsOnlyItsOwnMatch) {
 
 // The server doesn't simulate a match before somebody has joined. Players who join in time still find the match at the
 // tick where it should be.
-TEST_F(RoomMatch, MatchWithoutPlayersEndsAndCostsNoStars) {
+TEST_F(ServerMatches, MatchWithoutPlayersEndsAndCostsNoStars) {
     // The player joins late, joins and disconnects, joins and sends nothing, or never joins.
     enum { late, disconnected, silent, never };
     for (const int player : {late, disconnected, silent, never}) {
@@ -498,7 +498,7 @@ TEST_F(RoomMatch, MatchWithoutPlayersEndsAndCostsNoStars) {
 
 // Simulating costs nothing while all players are away. A player who returns finds the match at the tick where it should
 // be.
-TEST_F(RoomMatch, MatchPausesUntilAPlayerReturns) {
+TEST_F(ServerMatches, MatchPausesUntilAPlayerReturns) {
     const auto cpuTime = [](const std::function<void()>& work) {
         const std::clock_t start = std::clock();
         work();
@@ -537,7 +537,7 @@ TEST_F(RoomMatch, MatchPausesUntilAPlayerReturns) {
 }
 
 // The server may be blocked by a slow disk, for example. The snakes must not race afterwards to make up for it.
-TEST_F(RoomMatch, MatchContinuesWhereItWasAfterAServerStall) {
+TEST_F(ServerMatches, MatchContinuesWhereItWasAfterAServerStall) {
     meet("rank");
     for (const double stallSeconds : {3.0, 20.0}) {
         play(10);
@@ -551,7 +551,7 @@ TEST_F(RoomMatch, MatchContinuesWhereItWasAfterAServerStall) {
     EXPECT_EQ(fast.feed->mismatchCount() + slow.feed->mismatchCount(), 0);
 }
 
-TEST_F(RoomMatch, PaysForMostOfAMatchEvenIfNobodySeesItsEnd) {
+TEST_F(ServerMatches, PaysForMostOfAMatchEvenIfNobodySeesItsEnd) {
     fast.search("rank");
     host.advance(12);
     fast.enterMatch();
@@ -563,7 +563,7 @@ TEST_F(RoomMatch, PaysForMostOfAMatchEvenIfNobodySeesItsEnd) {
 }
 
 // Otherwise, players who join and leave in a loop could fill the server's memory.
-TEST_F(RoomMatch, MatchIsDeletedWhenAllPlayersHaveLeft) {
+TEST_F(ServerMatches, MatchIsDeletedWhenAllPlayersHaveLeft) {
     meet("devour");
     play(3);
     slow.leave();
@@ -573,7 +573,7 @@ TEST_F(RoomMatch, MatchIsDeletedWhenAllPlayersHaveLeft) {
     play(3);
 }
 
-TEST_F(RoomMatch, JoinsAreRateLimited) {
+TEST_F(ServerMatches, JoinsAreRateLimited) {
     meet("rank");
     play(5);
     TestClient client(host.server, Channel::fight);
@@ -590,7 +590,7 @@ TEST_F(RoomMatch, JoinsAreRateLimited) {
     EXPECT_EQ(join(), 1);
 }
 
-TEST_F(RoomMatch, SeatsShowTheirPlayers) {
+TEST_F(ServerMatches, SeatsShowTheirPlayers) {
     struct {
         const char *accid, *name;
         int stars, skin, effect, pendant, dress;
@@ -628,7 +628,7 @@ TEST_F(RoomMatch, SeatsShowTheirPlayers) {
 
 // Players who are connected at the end, or have only lost their connection, are paid once. Players who have left aren't
 // paid. Reports of the games change nothing.
-TEST_F(RoomMatch, EachPlayerIsPaidOnce) {
+TEST_F(ServerMatches, EachPlayerIsPaidOnce) {
     struct Case {
         const char* model;
         bool leaves;
@@ -676,7 +676,7 @@ TEST_F(RoomMatch, EachPlayerIsPaidOnce) {
 }
 
 // Closing the game pays no better than leaving the match. The results show who isn't paid.
-TEST_F(RoomMatch, DoesntPayPlayersWhoSteeredLessThanHalf) {
+TEST_F(ServerMatches, DoesntPayPlayersWhoSteeredLessThanHalf) {
     meet("rank");
     play(60);
     slow.disconnect();
@@ -700,7 +700,7 @@ TEST_F(RoomMatch, DoesntPayPlayersWhoSteeredLessThanHalf) {
 }
 
 // A restarted game doesn't show what happened before. But if the snake is dead, it offers a revival.
-TEST_F(RoomMatch, RestartedGameOffersARevivalOnlyIfDead) {
+TEST_F(ServerMatches, RestartedGameOffersARevivalOnlyIfDead) {
     meet("devour");
     play(20);
     fast.disconnect();
@@ -715,7 +715,7 @@ TEST_F(RoomMatch, RestartedGameOffersARevivalOnlyIfDead) {
     }
 }
 
-TEST_F(RoomMatch, EventsOfOtherSnakesAreShown) {
+TEST_F(ServerMatches, EventsOfOtherSnakesAreShown) {
     meet("rank");
     RestartedGame game(host, fast.room, "200001", arena::team);
     game.play(5);
@@ -732,7 +732,7 @@ TEST_F(RoomMatch, EventsOfOtherSnakesAreShown) {
 
 // In the black hole, the snake revives by itself after a while, but the offer stays open. The player may be moving the
 // mouse to its button, which must not steer the snake.
-TEST_F(RoomMatch, RevivalOfferBlocksSteering) {
+TEST_F(ServerMatches, RevivalOfferBlocksSteering) {
     meet("devour");
     RestartedGame game(host, fast.room, "200001", arena::devour);
     game.play(2);
@@ -745,7 +745,7 @@ TEST_F(RoomMatch, RevivalOfferBlocksSteering) {
     EXPECT_FALSE(game.match->isSteeringBlocked());
 }
 
-TEST_F(RoomMatch, LeaveDialogBlocksSteering) {
+TEST_F(ServerMatches, LeaveDialogBlocksSteering) {
     meet("devour");
     RestartedGame game(host, fast.room, "200001", arena::devour);
     game.play(4);
@@ -758,7 +758,7 @@ TEST_F(RoomMatch, LeaveDialogBlocksSteering) {
     }
 }
 
-TEST_F(RoomMatch, WarnsWhileTheServerIsSilent) {
+TEST_F(ServerMatches, WarnsWhileTheServerIsSilent) {
     meet("rank");
     RestartedGame game(host, fast.room, "200001", arena::team);
     game.play(5);
@@ -774,7 +774,7 @@ TEST_F(RoomMatch, WarnsWhileTheServerIsSilent) {
     EXPECT_EQ(game.reports.count(arena::connectionGone), 0u);
 }
 
-TEST_F(RoomMatch, MatchIsGoneAfterAServerRestart) {
+TEST_F(ServerMatches, MatchIsGoneAfterAServerRestart) {
     TestClient player(host.server, Channel::fight);
     host.server.account("200001").set("room", {{"id", 5}, {"model", "devour"}});
     player.send(Messages::CrossLogin, {{"accid", "200001"}});
