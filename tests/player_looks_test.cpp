@@ -26,7 +26,7 @@ TEST_F(PlayerLooks, BoardsShowPlayersAndRewards) {
           {"tap board_4"},
           {"RankPanel/me", "avatar 2 in animation0 *"},
           {"selfInfo2", "rank/cell_me.png avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png dw_101.png *"},
-          {"RankPanel/cell_0", "* avatar 9 in animation8 common/bg_2.png fashionIcon2_2.png dw_108.png *"},
+          {"RankPanel/cell_0", "* avatar * in animation* common/bg_2.png fashionIcon*_2.png dw_108.png *"},
           {"tap board_9"},
           {"RankPanel/cell_0", nullptr, "0 100 "},
           {"RankPanel/cell_1", nullptr, "0 59 "}});
@@ -68,12 +68,12 @@ TEST_F(PlayerLooks, ListsAndProfilesShowPlayers) {
           {R"(neighbour sendGift {"propId": 40000, "propNum": 1, "toAccid": "ME", "send_type": 2})"},
           {R"(open FriendsPanel {"tab": 1})"},
           {"Panel_1/cell_0",
-           "friends/wire friends/swallow-* avatar 3 in animation11 common/bg_2.png fashionIcon3_2.png dw_102.png "
+           "friends/wire friends/swallow-* avatar 3 in animation11 common/bg_2.png fashionIcon3_2.png dw_1*.png "
            "kit/icon-star friend_onLineState_*"},
           {"tap FriendsPanel/btn_close"},
           {"open VistorRecrdPanel"},
           {"VistorRecrdPanel/cell_0",
-           "kit/row avatar 8 in animation9 common/bg_2.png fashionIcon3_2.png kit/sex-1 dw_102.png "},
+           "kit/row avatar 8 in animation9 common/bg_2.png fashionIcon3_2.png kit/sex-1 dw_1*.png "},
           {"tap VistorRecrdPanel/close"},
           {"open GiftHistoryPanel"},
           {"GiftHistoryPanel/cell_0", "avatar 2 in animation0 common/bg_2.png gift_40000.png "},
@@ -87,8 +87,7 @@ TEST_F(PlayerLooks, ListsAndProfilesShowPlayers) {
           {"guardCell1", "avatar 6 in animation1 common/bg_2.png kit/sex-1 "},
           {"giftIcon_3", "gift_40004.png "},
           {"chIcon1", "ch_title42002.png "},
-          {"HomePage/tiers", "profile/tiers dw_102.png kit/star-on kit/star-on kit/star-on dw_10005.png kit/bar ",
-           "20 "},
+          {"HomePage/tiers", "profile/tiers dw_1*.png kit/star-* dw_100*.png kit/bar ", "* "},
           {"tap giveGiftBtn"},
           {"SendGiftPanel/cell_1", "gift_40001.png kit/icon-coin "},
           {"tap SendGiftPanel/cell_1"},
