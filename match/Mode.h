@@ -14,7 +14,7 @@ enum class Revival : uint8_t {
     withBonus,  // as soon as the game has sent the bonus of the revival
 };
 
-// What snakes are ranked by.
+// The value by which snakes are ranked.
 enum class Score : uint8_t { length, kills, percent, weight };
 
 struct Mode {

@@ -345,7 +345,7 @@ private:
         const ChatHistory::ConversationKey previous = std::exchange(draftKey_, current);
         if (previous == current) return;
         auto field = node<TextField>("TextField_chat");
-        // What is typed next must not go to the new conversation.
+        // Ends the input, so that the next letters typed don't end up in the new conversation.
         field->stopEditing();
         // A text that was written before a friend was chosen is for this friend.
         if (previous == noPartner && tab_ == Group::Private && !field->text().empty()) return;

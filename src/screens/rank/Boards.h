@@ -18,7 +18,7 @@ enum BoardId { MeiLi = 1, Family, Devour, Team, Wujin, Survive, Dld, Baping, Sou
 enum Period { Day = 1, Week, Month, Total, CurSeason, PreSeason };
 inline constexpr int kBoardCount = ShouHu, kPeriodCount = PreSeason;
 
-// What the player has chosen with the tabs of the window.
+// The player's choice of tabs in the boards' window.
 struct Choice {
     // `gear` is the difficulty of the melee, `mode` an index of LG::baping::mode.
     int board = MeiLi, period = Day, gear = 1, mode = 2;

@@ -17,7 +17,7 @@ protected:
     virtual void onUseTapped() = 0;
     virtual void onCloseTapped() = 0;
 
-    // What one place shows.
+    // The content of one place.
     struct Content {
         std::string name, text, icon = {};
         int64_t skinID = 0;  // if set, shown instead of the icon

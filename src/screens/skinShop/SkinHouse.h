@@ -1,5 +1,5 @@
 #pragma once
-// What the tabs of the skin house share. Each tab is a HousePage, which is created soon after the house has opened.
+// Shared code of the skin house's tabs. Each tab is a HousePage, which is created soon after the house has opened.
 
 #include <cstdint>
 #include <functional>

@@ -1,5 +1,5 @@
 #pragma once
-// What the screens of the pet snake share: its record, their texts, and the view of the pet on its planet.
+// Shared code of the pet snake's screens: its record, their texts, and the view of the pet on its planet.
 
 #include <functional>
 
