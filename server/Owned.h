@@ -2,7 +2,7 @@
 // Tells what a player owns for good, and what replaces a reward that the player can't use. Shops and rewards use these
 // rules. For skins that are only lent, see features/Skins.h.
 //
-//     if (!isOfUse(call.account, item)) return refused(kOwned, "已经拥有啦");
+//     if (!isOfUse(call.account, item)) return refused(1, "已经拥有啦");
 
 #include "engine/io/Json.h"
 #include "server/Goods.h"

@@ -45,7 +45,7 @@ std::vector<RewardItem> rewardItems(const Json& reward);
 // shown, or a toast tells why the server refuses.
 //
 //     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}},
-//                    {.reload = [this] { request(); }, .others = node("list")});
+//                    {.reload = [this] { request(); }, .alsoDisabled = node("list")});
 struct ClaimAwardPara {
     // Called when the reward was granted, even if the screen has closed. Store the change in the player's data.
     std::function<void(const Json& data)> onGranted;

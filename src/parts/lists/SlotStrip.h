@@ -3,7 +3,7 @@
 // strip stops when its first or last cell is in the middle.
 //
 //     strip_.build({.host = node("wheel"), .places = places, .seconds = 0.08,
-//                   .arrived = [this](int i) { choose(i); }});
+//                   .onStopped = [this](int i) { choose(i); }});
 //     strip_.show(cells, 2);
 //     strip_.move(1);  // moves the previous cell to the middle
 

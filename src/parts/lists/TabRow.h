@@ -3,7 +3,7 @@
 // "on", the others show "off" (in older layouts "Image_select" and "Image_normal"). A tap on the chosen tab does
 // nothing.
 //
-//     tabs_.build({.host = *this, .count = 3, .pages = "page_"}, [this](int tab) { choose(tab); });
+//     tabs_.build({.host = *this, .count = 3, .pagePrefix = "page_"}, [this](int tab) { choose(tab); });
 //     tabs_.choose(1);  // shows this tab and its page, without calling the function above
 //     tabs_[2].setVisible("dot", hasUnreadMail);  // other nodes of a tab
 
@@ -23,7 +23,7 @@ public:
     struct Para {
         ByName host{nullptr};
         int count = 2;
-        // Names in the layout, without their numbers. Without `pages`, the owner shows the pages.
+        // Names in the layout, without their numbers. Without `pagePrefix`, the owner shows the pages.
         std::string tabPrefix = "tab_", pagePrefix;
         int firstTab = 1;                      // number of the first tab in `build`, `choose` and so on
         std::optional<TextColors> textColors;  // of the tab's text "title" or "text" (in older layouts "Text_name")

@@ -1,7 +1,7 @@
 #pragma once
 // Shows a line of text in which a number is highlighted: "再抽 3 次，必得稀有奖励".
 //
-//     showTextWithNumber(node("tip"), LG::reChouWillGet, 3, {.outline = kPlum});
+//     showTextWithNumber(node("tip"), LG::reChouWillGet, 3, {.outlineColor = kPlum});
 
 #include <string>
 

@@ -3,7 +3,8 @@
 // its match.
 //
 //     Rooms::send(Messages::Matching, Rooms::matchingFields(Rooms::ranked), "发送匹配");
-//     listen(TM::getID(Messages::CreateRoom), [](const Event& e) { Rooms::enter(Rooms::read(e), fightMode_team); });
+//     listen(TM::getID(Messages::CreateRoom),
+//            [](const Event& e) { Rooms::enterMatch(Rooms::readMessage(e), fightMode_team); });
 
 #include <string>
 
