@@ -31,7 +31,7 @@ struct Mode {
     int streakSeconds = 10;   // a kill within this time after the last one continues the streak
     bool isPipe = false;      // the variant in which the player follows a spiral pipe to its centre
     // A new computer snake replaces a dead one after `respawnSeconds`, at least `spawnDistance` points from the player,
-    // with a length of at most `maxLength`. `timid` and `greedy` are shares of the computer snakes; the others hunt.
+    // with a length of at most `maxLength`. The computer snakes that are neither timid nor greedy hunt.
     double respawnSeconds = 2, spawnDistance = 1250, maxLength = 2600, timidShare = 0.35, greedyShare = 0.4;
     // Shares of a dead snake's length: added to its killer, left behind as food, and kept by a computer snake of a room
     // when it revives.

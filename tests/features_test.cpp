@@ -874,7 +874,7 @@ TEST_F(Features, UnfinishedRewardsCantBeClaimed) {
 }
 
 // This also holds for players who have reached more waves than are unlocked, and for old accounts without the field
-// `fieldsOf`.
+// `told`.
 TEST_F(Features, LengthEventReportsEachWaveOnce) {
     const auto playMatches = [&](const std::string& accid, int days, int length) {
         std::string reports;

@@ -15,7 +15,7 @@ inline constexpr int kTicksPerSecond = 60;
 
 uint64_t ticks();   // number of ticks since the start; none run in the background
 double now();       // seconds since 1970, with fractions
-double uptime();    // seconds since the start, also in the background; `set` doesn't change it
+double uptime();    // seconds since the start, also in the background; `setLocalTime` doesn't change it
 int64_t seconds();  // whole seconds since 1970
 int64_t millis();   // milliseconds since 1970
 

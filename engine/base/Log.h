@@ -14,7 +14,7 @@ void toFile(const std::string& file);
 // Sets a function that receives all lines, instead of the file and the console. An empty function ends this.
 void setSink(std::function<void(std::string_view line)>);
 int warningCount();  // number of warnings since the start; for tests and play scripts
-void reset();        // resets `warnings` and `warnOnce`
+void reset();        // resets `warningCount` and `warnOnce`
 
 // Replaces the values of secret fields by "***", also in nested JSON, in JSON inside texts, and in addresses
 // ("lt=...&"). `extraKeys` are the names of more secret fields, separated by spaces.

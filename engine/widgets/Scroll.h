@@ -80,7 +80,7 @@ protected:
     // Called after a drag, with its speed in points per second. The content then glides, springs back or rests.
     virtual void finishDrag(Vec2 speed);
     virtual bool reportsMoves() const { return true; }
-    virtual Size contentSizeFor(Size inner) const;  // the content's size if `innerAngle` is requested
+    virtual Size contentSizeFor(Size inner) const;  // the content's size if `inner` is requested
     // The share of the view that one notch of the mouse wheel scrolls.
     virtual double wheelStep() const { return 0.25; }
     void notify(Event event);

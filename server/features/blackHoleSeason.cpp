@@ -179,7 +179,7 @@ Json info(Call& call) {
 // --- Leaving early
 
 // Returns the penalty for leaving early. First leaves the match, because the game's report about that may still be on
-// its way. `fieldsOf`: the player has seen the penalty.
+// its way. The parameter `told` says that the player has seen the penalty.
 Json settleEscape(Call& call) {
     abandonBlackHoleMatch(call);
     Json& escape = call.account.ensure("blackHole").ensure("escape");

@@ -3,7 +3,7 @@
 //
 //   1. The last report (`report`) is repeated until the server answers, even after the board has closed
 //      (`resendScheduled`).
-//   2. Each report has the totals of all grants that the game knows (`messages`), without prizes that the wheel hasn't
+//   2. Each report has the totals of all grants that the game knows (`heard`), without prizes that the wheel hasn't
 //      shown yet (`unshownGrants`). The server adds the missing ones.
 //   3. After each absence, the game asks for its gold until the server answers (`absences`). No report is sent before.
 //   4. After a request without an answer, the game loads the farm's record again. The load that was requested last

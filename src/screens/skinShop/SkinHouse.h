@@ -36,7 +36,7 @@ inline int64_t centredSkin = 0;  // the skin in the middle of the skins tab, if 
 void loadTotals();               // loads PD::tatolAddData, then dispatches kTotalsLoaded
 inline constexpr const char* kTotalsLoaded = "SKIN_HOUSE_TOTALS";
 void stretchList(Node* list);  // makes the list longer on a tall screen
-// Moves the list to the right by `width`, and widens the panel `squaresPerSide` behind it.
+// Moves the list to the right by `width`, and widens the panel `side` behind it.
 void avoidNotch(Node* side, Node* list, double width);
 // Shows a theme's background. Theme 0 is an afternoon at the fair.
 void showThemeSky(const ByName& page, int64_t theme);
