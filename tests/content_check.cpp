@@ -49,6 +49,17 @@ std::map<std::string, std::string> filesIn(std::initializer_list<const char*> fo
     return texts;
 }
 
+std::vector<std::string> wordsIn(std::string_view text) {
+    const auto inName = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
+    std::vector<std::string> words;
+    for (auto from = text.begin(); from != text.end();) {
+        const auto to = std::find_if_not(from, text.end(), inName);
+        if (to != from) words.emplace_back(from, to);
+        from = std::find_if(to, text.end(), inName);
+    }
+    return words;
+}
+
 // Loads the content like the game does, and collects the warnings.
 class Content : public testing::Test {
 protected:
@@ -318,18 +329,62 @@ private:
     }
     // Counts each word by itself: "progress.revivals" names two fields.
     void countWords(std::string_view text) {
-        const auto inName = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
-        for (auto from = text.begin(); from != text.end();) {
-            const auto to = std::find_if_not(from, text.end(), inName);
-            if (to != from) ++mentions_[std::string(from, to)];
-            from = std::find_if(to, text.end(), inName);
-        }
+        for (const std::string& word : wordsIn(text)) ++mentions_[word];
     }
 
     std::set<std::string> calledFunctions_;
     std::map<std::string, std::string> read_, set_;  // with the place of the first use
     std::set<std::string> written_;
     std::map<std::string, int> mentions_;  // how often each word occurs
+};
+
+// Finds names in backquotes in comments that occur in the code, but only in files that have nothing to do with the
+// comment's. Usually, such a name was changed by mistake when something else was renamed.
+class CommentCheck {
+public:
+    // Adds a source file. A header and its .cpp file count as one.
+    void add(const std::string& file, const std::string& text) {
+        Unit& unit = units_[fs::path(file).replace_extension().string()];
+        for (const std::string& word : wordsIn(text)) unit.words.insert(word);
+        std::istringstream lines(text);
+        std::string line, part;
+        for (int number = 1; std::getline(lines, line); ++number) {
+            const size_t commentStart = std::min(line.find("//"), line.size());
+            std::istringstream code(line.substr(0, commentStart)), comment(line.substr(commentStart));
+            for (bool isString = false; std::getline(code, part, '"'); isString = !isString)
+                for (const std::string& word : wordsIn(part)) (isString ? strings_ : unit.code).insert(word);
+            for (bool isName = false; std::getline(comment, part, '`'); isName = !isName) {
+                const std::vector<std::string> words = wordsIn(part.substr(0, part.find('(')));
+                if (isName && !words.empty() && part.find(' ') == part.npos)
+                    unit.names.emplace_back(words.back(), file + ":" + std::to_string(number));
+            }
+        }
+    }
+
+    std::vector<std::string> wrong() const {
+        std::vector<std::string> lines;
+        for (const auto& [path, unit] : units_) {
+            for (const auto& [name, place] : unit.names) {
+                bool isUsed = false, isRelated = strings_.contains(name);  // it may be the name of a field or a node
+                for (const auto& [otherPath, other] : units_) {
+                    if (isRelated || !other.code.contains(name)) continue;
+                    isUsed = true;
+                    isRelated = path == otherPath || other.words.contains(fs::path(path).filename()) ||
+                                unit.words.contains(fs::path(otherPath).filename());
+                }
+                if (isUsed && !isRelated) lines.push_back(place + ": no code near this comment has `" + name + "`");
+            }
+        }
+        return lines;
+    }
+
+private:
+    struct Unit {
+        std::set<std::string> words, code;                       // all words, and those outside of comments and strings
+        std::vector<std::pair<std::string, std::string>> names;  // in comments, with their places
+    };
+    std::map<std::string, Unit> units_;
+    std::set<std::string> strings_;  // words in strings
 };
 
 std::string joined(const std::vector<std::string>& lines) {
@@ -459,6 +514,13 @@ TEST(ContentOfTheSources, ReadsAndWritesTheSameFields) {
     for (const auto& [file, text] : filesIn({"res", "server"}, {".json", ".xml"})) check.addContent(text);
     EXPECT_EQ(joined(check.wrong()), "");
     EXPECT_EQ(joined(check.unusedFunctions()), "") << "Does the code now use other functions instead?";
+}
+
+TEST(ContentOfTheSources, CommentsNameWhatExists) {
+    CommentCheck check;
+    for (const auto& [file, text] : filesIn({"src", "server", "match", "native", "shell", "engine", "driver", "tests"}))
+        check.add(file, text);
+    EXPECT_EQ(joined(check.wrong()), "") << "If a name is right, add the name of its file to the comment.";
 }
 
 // Checks the table of folders and the layers in docs/architecture.md. src/Game.cpp and src/main.cpp may include all
@@ -708,6 +770,12 @@ void A::onEnter() {
               "a.cpp:12: there is no animation \"spine/gone\"\n"
               "a.cpp:13: there is no picture \"gone.png\"\n"
               "b.h:1: there is no layout \"gone.csb\"\n");
+
+    CommentCheck comments;
+    comments.add("door.h", "void close(bool slam);  // `slam`: loudly. The field `knob` is unused, as is `bolt(...)`.");
+    comments.add("hall.cpp", "#include \"door.h\"\n// See `close`, and `bolt` in gate.cpp.");
+    comments.add("gate.cpp", "void bolt(int knob); int width(Json& gate) { return gate[\"knob\"]; }");
+    EXPECT_THAT(comments.wrong(), ElementsAre("door.h:1: no code near this comment has `bolt`"));
 
     FieldCheck fields;
     fields.add("a.cpp", R"source(all.set("gold", 1).set("days", all["days"]).set("gldo", 2);
