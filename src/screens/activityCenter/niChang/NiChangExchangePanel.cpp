@@ -1,4 +1,4 @@
-// Exchanges diamonds for the event coins of the lucky wheel, a limited number of times.
+// Exchanges diamonds for the event coins of the themed skins' wheel, a limited number of times.
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-// Event coins for the lucky wheel: some are free once a day, others are in packs for money.
+// Event coins for the themed skins' wheel: some are free once a day, others are in packs for money.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"

@@ -1,5 +1,5 @@
 #pragma once
-// The lucky wheel of the themed skins' event, drawn as a paper umbrella. The server keeps the prizes in a fixed order:
+// The wheel of the themed skins' event, drawn as a paper umbrella. The server keeps the prizes in a fixed order:
 // each draw wins the next one, until the player has them all. A draw costs event coins, which two pop-ups sell.
 
 #include <vector>

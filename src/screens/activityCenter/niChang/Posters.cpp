@@ -1,5 +1,5 @@
-// The posters of the themed skins' event in the hall: one for the lucky wheel, with its best prizes in bubbles, and one
-// for the reward ladders.
+// The hall's posters for the themed skins' event. One is for the wheel, with the main prize in the middle and others in
+// bubbles. The other one is for the reward ladders.
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GameData.h"
@@ -16,6 +16,7 @@
 #include "src/screens/hall/EventPoster.h"
 
 namespace {
+constexpr int kWheelPage = 1602200, kLaddersPage = 1602603;
 constexpr int kBubbles = 4;
 constexpr double kBubbleIconScales[] = {1.3, 0.85, 0.9, 1.5};
 const std::vector<Vec2> kSnakePath{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140},
@@ -29,7 +30,7 @@ ActivityPoster posterOf(int actType) {
 
 class NiChangNoticePanel : public EventPoster {
 public:
-    NiChangNoticePanel() : EventPoster("niChangNoticePanel", 1602200) {}
+    NiChangNoticePanel() : EventPoster("niChangNoticePanel", kWheelPage) {}
     void onEnter() override {
         show("actCenter/niChang/wheelPoster.csb", activityPageOpener(ActKind::turntable));
         showServerPictures();
@@ -84,7 +85,7 @@ private:
 
 class NiChangLclxNoticePanel : public EventPoster {
 public:
-    NiChangLclxNoticePanel() : EventPoster("niChangLclxNoticePanel", 1602603) {}
+    NiChangLclxNoticePanel() : EventPoster("niChangLclxNoticePanel", kLaddersPage) {}
     void onEnter() override {
         show("actCenter/niChang/laddersPoster.csb", activityPageOpener(ActKind::rewardLadders));
         showFloatingPrizes(node("bg/prizes"), posterOf(ActKind::rewardLadders).centerProps, this);
