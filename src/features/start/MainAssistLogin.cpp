@@ -20,7 +20,7 @@
 namespace {
 constexpr double kHallDelay = 0.1;
 constexpr int kMatchesIfUnknown = 300;  // team matches to assume if the account's record can't be read
-constexpr int kAtOnce = 3;              // type of loading overlay
+constexpr int kImmediateSpinner = 3;    // `type` of a loading overlay (LoadPanel.h)
 constexpr int kCameOnline = 2;          // kind of notice
 enum NoticeReceivers { everybody = 1, listed };
 
@@ -34,7 +34,7 @@ void announceWithGong() {
 }
 
 void goToHall() {
-    const bool hasOverlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kAtOnce});
+    const bool hasOverlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kImmediateSpinner});
     MainScene::root()->after(kHallDelay, [hasOverlay, loginNumber = PD::loginNumber] {
         const bool isSameLogin = loginNumber == PD::loginNumber;  // the phone may have changed the account meanwhile
         if (isSameLogin && MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);

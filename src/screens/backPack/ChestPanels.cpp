@@ -26,7 +26,7 @@
 #include "src/screens/backPack/Texts.h"
 
 namespace {
-constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // analytics pages
+constexpr int kChest = 1640003, kChestWithChoice = 1640004, kPicker = 1640005;  // analytics pages
 constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
 constexpr Color kTextColor{106, 108, 165}, kNumberColor{10, 198, 22};
 
@@ -131,12 +131,12 @@ private:
     std::vector<int64_t> picks_;  // for each of `contents_`
 };
 
-// Shows a chest. The player chooses how many to open.
+// Shows a chest. The player chooses how many to open, or continues to the choice of the contents.
 class CommonSelectChestPanel : public ChestPanel {
 public:
     explicit CommonSelectChestPanel(int64_t chest) : ChestPanel(chest) {
         const Item* item = GD::items[chest];
-        selfSelected_ = item && item->itemTpye == BD::SELF_SELECTED_BOX;
+        hasChoice_ = item && item->itemTpye == BD::SELF_SELECTED_BOX;
     }
 
     void onEnter() override {
@@ -146,7 +146,7 @@ public:
         showChest();
         track(page(), GPD::TYPE_SHOW, std::to_string(chestId_));
         showContents([this](Node* cell, size_t i) { ItemTools::setItemData(cell, contents_[i].id, contents_[i].num); });
-        setVisible("input", !selfSelected_);
+        setVisible("input", !hasChoice_);
         onTap("addBtn", [this] { setCount(count_ + 1); });
         onTap("removeBtn", [this] { setCount(count_ - 1); });
         onTap("maxBtn", [this] { setCount(ownedCount_); });
@@ -155,7 +155,7 @@ public:
     }
 
 private:
-    int page() const { return selfSelected_ ? kSelfSelected : kChest; }
+    int page() const { return hasChoice_ ? kChestWithChoice : kChest; }
 
     void showChest() {
         ItemTools::setItemData(node("titleItem"), chestId_, 0);
@@ -171,18 +171,18 @@ private:
         setText("selectNumText", std::to_string(count_));
         for (const char* button : {"addBtn", "maxBtn"}) node(button)->setEnabled(count_ < ownedCount_);
         node("removeBtn")->setEnabled(count_ > 0);
-        node("Button_Open")->setEnabled(count_ > 0 || selfSelected_);
+        node("Button_Open")->setEnabled(count_ > 0 || hasChoice_);
     }
 
     void open() {
-        if (selfSelected_) Panels::layer()->addChild(make<CommonChestPanel>(chestId_));
+        if (hasChoice_) Panels::layer()->addChild(make<CommonChestPanel>(chestId_));
         else reqOpen(chestId_, count_, Json::object());
         track(page(), GPD::TYPE_CLICK, std::to_string(count_));
         close();
     }
 
     int64_t count_ = 0;
-    bool selfSelected_ = false;
+    bool hasChoice_ = false;
 };
 
 Panels::Entry picker("CommonChestPanel",

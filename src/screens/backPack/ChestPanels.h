@@ -1,6 +1,6 @@
 #pragma once
-// Opens chests from the bag. The player chooses how many and, for self-selected chests, what to take. The contents are
-// credited even if the windows have closed.
+// Opens chests from the bag. The player chooses how many and, for some chests, what to take. The contents are credited
+// even if the windows have closed.
 
 #include <cstdint>
 #include <functional>

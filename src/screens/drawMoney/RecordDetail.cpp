@@ -16,8 +16,8 @@
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {
-constexpr int kSpent = 2;   // a value of `opType`
-constexpr int kAtOnce = 4;  // rows that are created in the first tick
+constexpr int kSpent = 2;        // a value of `opType`
+constexpr int kInitialRows = 4;  // created when the window opens; the others follow, one in each tick
 constexpr double kDiamondIconScale = 0.8, kIconScale = 0.52, kStatusSize = 22, kStatusWidth = 160, kNoteHeight = 40;
 constexpr Color kRed{255, 0, 0}, kTextColor{71, 72, 127};
 
@@ -42,10 +42,10 @@ public:
         const double rowsHeight = double(rows_.size()) * node("bg/row")->height();
         AM::fitWindow(node("bg"), view, rows_.empty() ? view->height() : rowsHeight);
         view->setInnerSize({view->width(), std::max(view->height(), rowsHeight)});
-        view->setDraggable(int(rows_.size()) > kAtOnce);
-        const int rowsAtOnce = std::min(kAtOnce, int(rows_.size()));
-        for (int i = 0; i < rowsAtOnce; ++i) addRow(i);
-        addLater(rowsAtOnce);
+        view->setDraggable(int(rows_.size()) > kInitialRows);
+        const int initialRows = std::min(kInitialRows, int(rows_.size()));
+        for (int i = 0; i < initialRows; ++i) addRow(i);
+        addLater(initialRows);
     }
 
 private:

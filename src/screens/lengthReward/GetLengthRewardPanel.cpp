@@ -20,7 +20,7 @@ constexpr const char *kFree = "30", *kByAds = "20";  // prefixes of the item's i
 class GetLengthRewardPanel : public BaseGame {
 public:
     GetLengthRewardPanel(const LengthReward& reward, std::function<void(const LengthReward&)> onChanged)
-        : reward_(reward), changed_(std::move(onChanged)) {
+        : reward_(reward), onChanged_(std::move(onChanged)) {
         setName("GetLengthRewardPanel");
     }
 
@@ -64,7 +64,7 @@ private:
     }
 
     void watchAd() {
-        // All ads have been watched, but the claim has failed.
+        // All ads have been watched, but the reward isn't claimed yet.
         if (reward_.adNum >= reward_.adNeed) return claim("btn_ad", kByAds);
         auto store = [reward = reward_](const Reply& reply) {
             if (reply.ok()) LengthAct::storeReward(PD::lengthActData, withAdCounted(reward, reply));
@@ -72,7 +72,7 @@ private:
         auto show = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             reward_ = withAdCounted(reward_, reply);
-            changed_(reward_);
+            onChanged_(reward_);
             showAdCount();
             if (reward_.adNum >= reward_.adNeed) claim("btn_ad", kByAds);
         };
@@ -93,7 +93,7 @@ private:
         };
         auto onPopupClosed = [this, claimed] {
             reward_ = claimed;
-            changed_(reward_);
+            onChanged_(reward_);
             track(GPD::TYPE_CLOSE);
             close();
         };
@@ -106,7 +106,7 @@ private:
     }
 
     LengthReward reward_;
-    std::function<void(const LengthReward&)> changed_;
+    std::function<void(const LengthReward&)> onChanged_;
 };
 }  // namespace
 
