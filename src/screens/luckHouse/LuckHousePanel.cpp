@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 #include "engine/base/Clock.h"
 #include "engine/layout/Layouts.h"
@@ -513,7 +514,7 @@ private:
             }
             isRetry = true;
         };
-        AM::sendUntilAnswered("divination_reward", {{"divinationId", PD::divinationRun}}, onReply);
+        AM::sendUntilAnswered("divination_reward", {{"divinationId", PD::divinationRun}}, std::move(onReply));
     }
 
     void leaveForMatch(const Json& mode) {
