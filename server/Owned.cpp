@@ -6,7 +6,9 @@
 
 namespace {
 constexpr int kSkinPieceOffset = 1000, kOtherPieceOffset = 500;  // skin 3 has piece 1003, effect 2003 has piece 2503
-constexpr int kBoughtQuality = 3;  // rarer effects and pendants can't be bought, only made of pieces
+// The skin house sells effects and pendants up to this quality whole. It makes rarer ones only of pieces, but the time
+// shop sells them whole, too.
+constexpr int kHighestSoldQuality = 3;
 
 const Json& row(int item) { return table("items")[std::to_string(item)]; }
 
@@ -26,7 +28,7 @@ int kindOf(int item) { return int(row(item)["itemTpye"].integer()); }
 int pieceItemOf(int item) { return item + (item < kSkinPieceOffset ? kSkinPieceOffset : kOtherPieceOffset); }
 bool isMadeOfPieces(int item) {
     const int kind = kindOf(item);
-    return (kind != killEffect && kind != pendant) || qualityOf(item) > kBoughtQuality;
+    return (kind != killEffect && kind != pendant) || qualityOf(item) > kHighestSoldQuality;
 }
 int64_t piecesNeeded(int item) { return Economy::ofQuality("price.pieces", qualityOf(item)); }
 int levelOf(const Json& account, int skin) {

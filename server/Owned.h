@@ -14,7 +14,7 @@ enum : int { kBase = 1, kBaseEffect = 2001 };  // every player has these two
 
 int kindOf(int item);
 int pieceItemOf(int item);       // the item that is a piece of this one
-bool isMadeOfPieces(int item);   // false for items that can be bought whole
+bool isMadeOfPieces(int item);   // false for effects and pendants that the skin house sells whole
 int64_t piecesNeeded(int item);  // pieces for one whole item
 int levelOf(const Json& account, int skin);
 }  // namespace Skins

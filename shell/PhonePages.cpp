@@ -14,7 +14,7 @@
 #include "shell/PhoneAccounts.h"
 
 namespace {
-constexpr int kPageOrder = 200;  // above all nodes of the game
+constexpr int kPageOrder = 200;  // above all screens of the game
 constexpr double kAdSeconds = 3;
 // Heights on the page of choices.
 constexpr double kChoiceStep = 74, kChoiceFrame = 96, kTextSpace = 40, kLineHeight = 34;
@@ -125,18 +125,18 @@ void PhonePages::close(std::function<void()> then) {
     if (!page_) showNext();
 }
 
-void PhonePages::showAd(std::function<void(bool)> done, std::function<void()> noMore) {
+void PhonePages::showAd(std::function<void(bool)> done, std::function<void()> onAdFreeTapped) {
     auto secondsLeft = std::make_shared<double>(kAdSeconds);
     const Ad& ad = kAds[size_t(adsShown_++) % std::size(kAds)];
     auto build = [=, this](Node& page) {
         fillAd(page, ad);
         write(page, "left", "广告 " + std::to_string(int(kAdSeconds)));
         setCloseButton(page, "close", [=] { done(*secondsLeft <= 0); });
-        if (Node* button = page.find("noMore")) button->setVisible(bool(noMore));
+        if (Node* button = page.find("noMore")) button->setVisible(bool(onAdFreeTapped));
         click(page, "noMore", [=, this] {
             close([=] {
                 done(*secondsLeft <= 0);
-                noMore();
+                onAdFreeTapped();
             });
         });
     };

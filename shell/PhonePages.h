@@ -1,6 +1,6 @@
 #pragma once
-// Shows the phone's own pages over the game, one at a time. The next page waits until the current one is closed. While
-// a page is open, the game is in the background.
+// Shows the phone's own pages over the game: ads, payments, choices and settings. The next page waits until the current
+// one is closed. While a page is open, the game is in the background.
 
 #include <deque>
 #include <functional>
@@ -15,9 +15,9 @@ class PhonePages {
 public:
     ~PhonePages();
 
-    // `watched`: the ad had ended when the player closed it. `noMore` is called if the player taps the button that
-    // offers a way without ads. If `noMore` is empty, the button is hidden.
-    void showAd(std::function<void(bool watched)> done, std::function<void()> noMore = {});
+    // `watched`: the ad had ended when the player closed it. `onAdFreeTapped` is called if the player taps the button
+    // that offers a way without ads. If it is empty, the button is hidden.
+    void showAd(std::function<void(bool watched)> done, std::function<void()> onAdFreeTapped = {});
     // `balance`: the player's play money. Without it, the player can always pay.
     void showPayment(const std::string& goods, const std::string& price, std::optional<double> balance,
                      std::function<void(bool paid)> done);

@@ -1,5 +1,12 @@
-// Plays the draw screens. Their animations must stop at the prize from the server's reply, and no prize may be lost
-// when a screen closes.
+// Tests the draws. These are lotteries, in which the player pays for a random prize:
+//
+//     ManghePanel               blind boxes
+//     LuckyXunbaoPanel          lucky draw at the lighthouse
+//     LimitedSkinLotteryPanel   wish pool
+//     XunbaoPanel               treasure hunt
+//     SkinLotteryPanel          skin box of the first seven days, paid with an ad
+//
+// The animations must stop at the prize from the server's reply, and no prize may be lost when a screen closes.
 #include "driver/Finder.h"
 #include "server/Economy.h"
 #include "src/features/modes/FuncLocks.h"

@@ -1,5 +1,6 @@
 #pragma once
-// Calls the game's code from the engine. An exception is logged and reported, and the engine continues.
+// Calls a handler, for example for a touch or a reply. If it throws an exception, that is logged and reported, and the
+// caller continues.
 
 #include <exception>
 #include <functional>

@@ -155,7 +155,7 @@ void Texture::copyIn(int x, int y, const Pixels& from) {
 
 void Texture::markChanged(int x, int y, int width, int height) {
     int wide = std::min(width, width_ - x), high = std::min(height, height_ - y);
-    usedHeight_ = std::max(usedHeight_, y + high);
+    writtenHeight_ = std::max(writtenHeight_, y + high);
     static int64_t writes = 0;
     lastWrite_ = ++writes;
     if (grey_) changedSinceGrey_.push_back({x, y, wide, high});
@@ -185,7 +185,7 @@ SDL_Texture* Texture::copyFor(SDL_Renderer* renderer) const {
         SDL_SetTextureScaleMode(copy_, SDL_ScaleModeLinear);
         copyOn_ = renderer;
         texturesWithCopies().insert(this);
-        changedSinceCopy_ = {{0, 0, width_, usedHeight_}};
+        changedSinceCopy_ = {{0, 0, width_, writtenHeight_}};
     }
     for (const Part& part : changedSinceCopy_) {
         SDL_Rect area{part.x, part.y, part.width, part.height};
@@ -199,7 +199,7 @@ const Texture* Texture::grey() const {
     if (!grey_) {
         grey_ = std::make_shared<Texture>(width_, height_);
         grey_->hasWhite_ = hasWhite_;
-        changedSinceGrey_ = {{0, 0, width_, usedHeight_}};
+        changedSinceGrey_ = {{0, 0, width_, writtenHeight_}};
     }
     for (const Part& part : changedSinceGrey_) {
         Pixels copy = copyOf(part.x, part.y, part.width, part.height);

@@ -25,7 +25,7 @@ struct Pixels {
     const uint32_t* row(int y) const { return data.data() + size_t(y) * width; }
     bool empty() const { return data.empty(); }
 
-    // Converts a surface with plain alpha, and frees it. Returns no pixels for null.
+    // Converts a surface whose colours aren't premultiplied by alpha, and frees it. Returns no pixels for null.
     static Pixels from(SDL_Surface* surface);
     // Draws `over` on top, at this place.
     void blend(const Pixels& over, int x, int y);
@@ -83,7 +83,7 @@ private:
     };
     void dropCopy() const;
 
-    int width_, height_, usedHeight_ = 0;
+    int width_, height_, writtenHeight_ = 0;
     int64_t lastWrite_ = 0;
     std::unique_ptr<uint32_t[], Free> pixels_;
     mutable std::shared_ptr<Texture> grey_;
@@ -120,7 +120,7 @@ void waitUntilDrawn(double seconds);                            // waits at most
 bool hasPending();                                              // whether any picture isn't drawn yet
 bool isDrawn(const Frame& frame);                               // a frame that isn't drawn yet isn't shown
 void waitUntilDrawn(const Texture& texture, const Rect& area);  // waits only for pictures in this area
-std::shared_ptr<Texture> page();                                // a page with a white spot
+std::shared_ptr<Texture> page();                                // the first shared page, for drawing plain colour
 size_t pageCount();                                             // how many pages there are
 void trim();                                                    // frees pages without pictures
 void reset();

@@ -54,7 +54,8 @@ public:
     virtual ~DragArea() = default;
     virtual Node& dragNode() = 0;
     virtual bool canDrag(const Touch&) = 0;  // called when the touch begins
-    // Stops the list if it is still scrolling, and returns true if it was fast. Also called if it can't be dragged.
+    // Stops a list that is still gliding after a drag, and returns true if it was fast. A scroll that the game has
+    // started continues. Also called if `canDrag` has returned false.
     virtual bool touchDown(const Touch&) = 0;
     // Returns true if the finger has moved at least `kDragThreshold` points along an axis of this area. The area then
     // gets the drag. If areas are nested, the main direction of the movement is offered first, and each direction to
@@ -74,8 +75,9 @@ void registerDragArea(DragArea*);  // call `unregisterDragArea` before the area 
 void unregisterDragArea(DragArea*);
 
 namespace Input {
-// For the window, the driver and tests. Touches, clicks, keys, texts and the wheel take effect in phase 2 of the next
-// tick (Loop.h), in the order of the calls.
+// The window, the driver and tests pass their input to these functions. The game asks here what is pressed, and
+// simulates clicks. Touches, clicks, keys, texts and the wheel take effect in phase 2 of the next tick (Loop.h), in the
+// order of the calls.
 void touch(int finger, TouchPhase phase, Vec2 point);
 void click(Node& widget);               // clicks the widget without a finger, also if something covers it
 void hover(std::optional<Vec2> point);  // the position of the mouse, pressed or not; none while fingers are used
@@ -91,11 +93,15 @@ void cancelAll();                             // cancels all touches, for exampl
 // closed. Call it in each tick, but not in a touch handler. It returns the touch as soon as the finger has moved
 // `kDragThreshold` points since the first of these calls.
 std::optional<Touch> adoptTouch(Node& widget);
-// Returns the widgets that would get a touch at this point, topmost first. The last one may swallow it.
+// Returns the touchable widgets under this point, topmost first. Ends with the first one that swallows touches. Leaves
+// out small widgets beside the point, although a touch may reach them, too.
 std::vector<Node*> widgetsAt(Vec2 point);
 // Returns the topmost of these widgets, or null.
 Node* nodeAt(Vec2 point);
-bool isClickBlocked(Vec2 point);  // true if a click at this point would be blocked (TapWindow.h)
-void blockCostlyClicks();  // call this in a click handler that puts something else under the finger (TapWindow.h)
+// Returns true if a click at this point would be ignored, because the player probably doesn't mean it (TapWindow.h).
+bool isClickBlocked(Vec2 point);
+// Saves the player from paying by mistake. Call this in a click handler that puts something else under the finger. For
+// a second, clicks there are ignored if they would cost something (TapWindow.h).
+void blockCostlyClicks();
 void reset();
 }  // namespace Input

@@ -11,7 +11,7 @@
 #include "engine/scene/Stage.h"
 #include "tests/bench/Compared.h"
 
-inline void tickAndDraw(benchmark::State& state) {
+inline void compareTickAndRecording(benchmark::State& state) {
     Canvas canvas;
     Stage::draw(canvas);
     std::vector<SDL_Vertex> vertices(canvas.quadCount() * 4);

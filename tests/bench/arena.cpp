@@ -37,7 +37,7 @@ void match(benchmark::State& state, bool painted) {
     arena.command(NativeCommand::enterFight, R"({"fightModel":3})");
     arena.runTestCommand("auto");
     engine.tick(kTicksBefore);
-    if (!painted) return tickAndDraw(state);
+    if (!painted) return compareTickAndRecording(state);
     std::vector<uint32_t> screen(size_t(options.width) * size_t(options.height));
     compare(
         state,

@@ -1,4 +1,5 @@
-// Measures drawing: the node tree, compared with the same quads drawn by SDL alone.
+// Measures drawing. Two benchmarks compare a node tree with the same quads drawn by SDL alone. The third one only
+// records frames, and compares that with writing as many vertices into an array.
 
 #include <SDL.h>
 
@@ -140,7 +141,9 @@ void sprites(benchmark::State& state) {
 }
 BENCHMARK(sprites)->Name("5000 sprites, painted")->Unit(benchmark::kMillisecond)->UseManualTime();
 
-// Draws with the graphics card or its software replacement. Without a display, the window is invisible.
+// Draws with the graphics card or its software replacement. Without a display, the window is invisible. The engine
+// records each frame, but shows no more than the display can. So a fast computer shows only some of them, while SDL
+// alone shows all.
 void spritesInWindow(benchmark::State& state) {
     if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("SDL_VIDEODRIVER", "offscreen", 0);
     SDL_SetHintWithPriority(SDL_HINT_RENDER_VSYNC, "0", SDL_HINT_OVERRIDE);
@@ -173,8 +176,7 @@ void spritesInWindow(benchmark::State& state) {
 }
 BENCHMARK(spritesInWindow)->Name("5000 sprites, in a window")->Unit(benchmark::kMillisecond)->UseManualTime();
 
-// Measures a tick and the recording of a frame, without painting it. The counterpart writes the same vertices into an
-// array.
+// Measures a tick and the recording of a frame, without painting it.
 void busyScreen(benchmark::State& state) {
     constexpr int kNodes = 500, kActing = 60, kTexts = 100;
     Engine engine(headless());
@@ -189,7 +191,7 @@ void busyScreen(benchmark::State& state) {
     }
     Stage::run(scene);
     engine.tick();
-    tickAndDraw(state);
+    compareTickAndRecording(state);
 }
 BENCHMARK(busyScreen)->Name("tick and record 500 nodes")->Unit(benchmark::kMicrosecond)->UseManualTime();
 }  // namespace

@@ -6,36 +6,36 @@
 namespace BD {
 enum ITEM_TYPE : int {
     _UNDEFINED = 0,
-    CURRENCY = 1,
+    CURRENCY = 1,  // gold and diamonds
     SKIN_FIGHT = 2,
-    SKIN_KILL = 3,
+    SKIN_KILL = 3,  // a kill effect
     SKIN_FIGHT_DEBRIS = 4,
     SKIN_KILL_DEBRIS = 5,
-    GIFT = 6,
+    GIFT = 6,  // for another player
     AVATAR_FRAME = 7,
     TITLE = 8,
     BLIND_BOX = 9,
-    OPTIONAL_BOX = 10,
+    OPTIONAL_BOX = 10,  // with random contents
     AVATAR = 11,
-    VIP = 12,
+    VIP = 12,  // time without ads
     CHAT_EMOJI = 13,
     CHAT_BUBBLE = 14,
     PENDANT = 15,
     PENDANT_DEBRIS = 16,
-    GIFT_PACK = 17,
-    SNAKE_FOOD = 18,
-    CHAT_TITLE = 19,
-    ONLINE_BROADCASTING = 20,
-    SKIN_IN = 21,  // a themed skin
-    SKIN_IN_STEP_STONE = 22,
-    SKIN_IN_AWAKEN_STONE = 23,
-    COIN_IN = 24,
-    SKIN_CLASSICAL = 25,
+    GIFT_PACK = 17,             // with fixed contents
+    SNAKE_FOOD = 18,            // for the pet snake
+    CHAT_TITLE = 19,            // beside the name in the chat, shared with a friend
+    ONLINE_BROADCASTING = 20,   // a gong that tells all players when its owner comes online
+    SKIN_IN = 21,               // a themed skin
+    SKIN_IN_STEP_STONE = 22,    // stones that improve skins
+    SKIN_IN_AWAKEN_STONE = 23,  // dragon coins, for the themed skins' wheel
+    COIN_IN = 24,               // time coins and colourful diamonds
+    SKIN_CLASSICAL = 25,        // a skin of the classic mode
     SKIN_CLASSICAL_DEBRIS = 26,
-    SELF_SELECTED_BOX = 27,
-    TIMELY_PROPS = 28,
+    SELF_SELECTED_BOX = 27,  // the player chooses the contents
+    TIMELY_PROPS = 28,       // items that expire
     OTHER = 999,
-    FAMILY_ITEM = 1001,
+    FAMILY_ITEM = 1001,  // family coins
 };
 
 // Reads the item shop's messages: "GIFT" is GIFT. Unknown names are _UNDEFINED.

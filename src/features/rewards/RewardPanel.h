@@ -39,7 +39,7 @@ namespace RewardMg {
 // Returns false if there was nothing to show. Then `stage` has called the callback, but `grid` never calls it.
 bool showReward(std::vector<RewardRow> rows, RewardPara para = {});
 // Shows a new skin on a stage, with a button to wear it, and the rest of the reward in a grid below. If the player only
-// confirms, `okCb` is called without a value. If the player wears the skin, it is called after the reply, with true if
-// the server has agreed.
-void showNewSkin(std::vector<RewardRow> rows, std::function<void(std::optional<bool> used)> okCb = {});
+// confirms, `onClosed` is called without a value. If the player wears the skin, it is called after the reply, with true
+// if the server has agreed.
+void showNewSkin(std::vector<RewardRow> rows, std::function<void(std::optional<bool> used)> onClosed = {});
 }  // namespace RewardMg

@@ -27,7 +27,8 @@ using OnClosed = std::function<void(std::optional<bool> used)>;
 
 class RewardSkinPanel : public BaseGame {
 public:
-    RewardSkinPanel(std::vector<RewardRow> rows, OnClosed okCb) : rows_(std::move(rows)), okCb_(std::move(okCb)) {
+    RewardSkinPanel(std::vector<RewardRow> rows, OnClosed onClosed)
+        : rows_(std::move(rows)), onClosed_(std::move(onClosed)) {
         setName("RewardSkin");
     }
 
@@ -39,7 +40,7 @@ public:
         node("sureBtn")->setTag(KeyNavigation::dismissButton);
         onTap("sureBtn", [this] {
             close();
-            if (okCb_) okCb_({});
+            if (onClosed_) onClosed_({});
         });
         onTap("goFightBtn", [this] { use(); });
         if (skin_ == PD::user.skinID) {
@@ -53,7 +54,7 @@ public:
     }
 
 private:
-    // Takes the last skin out of the rows. If there is none, shows the worn skin.
+    // Takes the last skin out of the rows (RewardRow.h). If there is none, shows the worn skin.
     void takeSkin() {
         skin_ = PD::user.skinID;
         for (size_t i = rows_.size(); i-- > 0;) {
@@ -89,24 +90,24 @@ private:
 
     void use() {
         // The server has changed the skin, so the game must, too, even if the player has gone elsewhere.
-        auto onReply = [skin = skin_, okCb = okCb_, state = MainScene::status](const Reply& reply) {
+        auto onReply = [skin = skin_, onClosed = onClosed_, state = MainScene::status](const Reply& reply) {
             if (reply.ok()) PD::setSkinID(skin);
             if (MainScene::status != state) return;
             TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
-            if (okCb) okCb(reply.ok());
+            if (onClosed) onClosed(reply.ok());
         };
         Machine::requestMsg("set_skin", {{"skinId", skin_}, {"type", 1}}, onReply, {.forceCallBack = true});
         close();
     }
 
     std::vector<RewardRow> rows_;
-    OnClosed okCb_;
+    OnClosed onClosed_;
     int64_t skin_ = 0, item_ = 0;
 };
 }  // namespace
 
 namespace RewardMg {
-void showNewSkin(std::vector<RewardRow> rows, OnClosed okCb) {
-    if (Node* root = MainScene::root()) root->addChild(make<RewardSkinPanel>(std::move(rows), std::move(okCb)));
+void showNewSkin(std::vector<RewardRow> rows, OnClosed onClosed) {
+    if (Node* root = MainScene::root()) root->addChild(make<RewardSkinPanel>(std::move(rows), std::move(onClosed)));
 }
 }  // namespace RewardMg

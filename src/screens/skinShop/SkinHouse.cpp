@@ -52,7 +52,7 @@ void HousePage::onFirstExpiry(std::vector<int64_t> endTimes, std::function<void(
 }
 
 namespace SkinHouse {
-void loadTotals() {
+void loadTotalBonuses() {
     AM::loadData(
         "suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; }, [] { Events::dispatch(kTotalsLoaded); });
 }
@@ -88,11 +88,13 @@ void showLentTime(const ByName& page, int64_t endTime) {
     else stopCountDown(time);
 }
 
-std::string dressBadge() { return "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png"; }
+std::string dressBadgePicture() {
+    return "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png";
+}
 
 void bindDress(HousePage* page, const ByName& badge, int type) {
     auto showLevel = [badge] {
-        badge.node<Button>("dressBtn")->setPicture(dressBadge());
+        badge.node<Button>("dressBtn")->setPicture(dressBadgePicture());
         badge.setText("dressLv", "Lv." + std::to_string(PD::user.dressLv));
     };
     Events::listen(page, TM::UPDATE_FASHION_LEVEL, [showLevel](const Event&) { showLevel(); });

@@ -1,5 +1,6 @@
 #pragma once
-// Shared code of the skin house's tabs. Each tab is a HousePage, which is created soon after the house has opened.
+// Shared code of the tabs of the skin house, the window in which players get and wear skins. Each tab is a HousePage,
+// which is created soon after the house has opened.
 
 #include <cstdint>
 #include <functional>
@@ -33,7 +34,7 @@ namespace SkinHouse {
 enum Tab { skins = 1, effects, evolve, pendants, themed };
 
 inline int64_t centredSkin = 0;  // the skin in the middle of the skins tab, if owned; the evolve tab begins with it
-void loadTotals();               // loads PD::tatolAddData, then dispatches kTotalsLoaded
+void loadTotalBonuses();         // loads PD::tatolAddData, then dispatches kTotalsLoaded
 inline constexpr const char* kTotalsLoaded = "SKIN_HOUSE_TOTALS";
 void stretchList(Node* list);  // makes the list longer on a tall screen
 // Moves the list to the right by `width`, and widens the panel `side` behind it.
@@ -41,7 +42,8 @@ void avoidNotch(Node* side, Node* list, double width);
 // Shows a theme's background. Theme 0 is an afternoon at the fair.
 void showThemeSky(const ByName& page, int64_t theme);
 void showLentTime(const ByName& page, int64_t endTime);  // counts down in "time"; hides it if `endTime` is 0
-std::string dressBadge();
+// The dress value is a score for everything wearable that a player owns. It raises the dress level.
+std::string dressBadgePicture();  // for the player's level
 // Shows the dress level in `badge`. A tap opens the panel about the dress value. `type` is passed to that panel.
 void bindDress(HousePage* page, const ByName& badge, int type);
 

@@ -109,7 +109,7 @@ public:
             showMoney();
         });
         for (const std::string& event : {FM::CREATEFAMILY, FM::FAMILY_OUT})
-            listen(event, [] { SkinHouse::loadTotals(); });
+            listen(event, [] { SkinHouse::loadTotalBonuses(); });
         listen(SkinHouse::kShowTab, [this](const Event& event) {
             if (event.value.integer() != tab_) choose(int(event.value.integer()));
         });
@@ -179,7 +179,7 @@ private:
                      {.playName = "animation_xia", .loop = false, .autoRemove = true});
         AM::addSpine(tabs_[tab].node("on"), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_shang", .loop = false, .autoRemove = true});
-        SkinHouse::loadTotals();
+        SkinHouse::loadTotalBonuses();
         page(tab).onTabChosen();
     }
     void showDots() {

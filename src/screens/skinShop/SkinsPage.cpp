@@ -161,7 +161,7 @@ void SkinsPage::onEnter() {
                                if (!reply.ok()) return TipMg::showTip(reply.message());
                                setVisible("activate", false);
                                request();
-                               SkinHouse::loadTotals();
+                               SkinHouse::loadTotalBonuses();
                            }});
         },
         0.5);
@@ -170,7 +170,7 @@ void SkinsPage::onEnter() {
     onTap(
         "help",
         [this] {
-            SkinHouse::loadTotals();
+            SkinHouse::loadTotalBonuses();
             Machine::trackPage(kPage, GPD::TYPE_CLICK, "999");
             if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
         },
@@ -181,7 +181,7 @@ void SkinsPage::onEnter() {
     });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
     for (const char* eventKey : {TM::UPDATE_THEMELIST, TM::ACCOUNT_RELOADED}) listen(eventKey, [this] { request(); });
-    listen(TM::ACCOUNT_RELOADED, [] { SkinHouse::loadTotals(); });
+    listen(TM::ACCOUNT_RELOADED, [] { SkinHouse::loadTotalBonuses(); });
     listen(SkinHouse::kTotalsLoaded, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
     listen(TM::UPDATE_PENDANT, [this] {

@@ -451,7 +451,7 @@ private:
                          (*showDressGain)();
                      }
                      applySkins();
-                     SkinHouse::loadTotals();
+                     SkinHouse::loadTotalBonuses();
                  }});
     }
     static Json themedRow(int64_t id) {
