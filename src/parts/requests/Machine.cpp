@@ -281,12 +281,12 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
         if (para.show && isValid(screen)) para.show(reply);
     };
     auto request = [=] {
-        send(std::make_shared<PendingRequest>(
-            PendingRequest{.link = linkName,
-                           .params = params,
-                           .para = {.withAnimi = para.withAnimi, .changesAccount = true},
-                           .callback = onReply,
-                           .callerReloads = para.callerReloads}));
+        const RequestPara requestPara{.withAnimi = para.withAnimi, .changesAccount = true};
+        send(std::make_shared<PendingRequest>(PendingRequest{.link = linkName,
+                                                             .params = params,
+                                                             .para = requestPara,
+                                                             .callback = onReply,
+                                                             .callerReloads = para.callerReloads}));
     };
     setDisabled(true);
     Input::blockCostlyClicks();
@@ -301,10 +301,11 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
 }
 
 void sendAttempt(const std::string& linkName, Json params, Callback callback, AttemptPara para) {
+    const RequestPara requestPara{.withAnimi = para.withAnimi, .changesAccount = true, .anyLogin = true};
     send(std::make_shared<PendingRequest>(
         PendingRequest{.link = linkName,
                        .params = std::move(params),
-                       .para = {.withAnimi = para.withAnimi, .changesAccount = true, .anyLogin = true},
+                       .para = requestPara,
                        .callback = std::move(callback),
                        .idempotency = IdempotentRequest::attempt(para.number, para.isRetry)}));
 }
