@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <utility>
 
 #include "engine/base/FileOwner.h"
 #include "server/Residents.h"
@@ -263,9 +264,17 @@ Json Accounts::newAccount(const std::string& accid) const {
     return record;
 }
 
+void Accounts::touch(const std::string& accid) {
+    touched_.insert({accid, ""});
+    if (Resident::byId(accid)) ++residentWriteCount_;
+}
+
 Json& Accounts::get(const std::string& accid) {
-    touch(accid);
-    return getWithoutTouch(accid);
+    if (savepoint_ && !has(accid) && !Resident::byId(accid)) savepoint_->newAccounts_.insert(accid);
+    Json& record = getWithoutTouch(accid);
+    touch(accid);  // only now, because an account that can't be loaded would be saved as an empty one
+    if (savepoint_) savepoint_->watch(accid);
+    return record;
 }
 
 const Json& Accounts::readAccount(const std::string& accid) {
@@ -277,25 +286,29 @@ const Json& Accounts::readAccount(const std::string& accid) {
 // Loads the account if it is not in memory. Adds the parts that a new account has and this one lacks, because features
 // may have been built since it was saved.
 Json& Accounts::getWithoutTouch(const std::string& accid) {
-    Player& player = players_[accid];
-    if (player.record.exists()) return player.record;
+    const auto found = players_.find(accid);
+    if (found != players_.end() && found->second.record.exists()) return found->second.record;
+    const bool isSaved = found != players_.end() && found->second.savedDigest;
     Json fresh = newAccount(accid);
-    Json record = player.savedDigest ? Json::parse(store_->read({accid, ""})) : fresh;
-    if (!record.isObject()) throw std::runtime_error("the record of " + accid + " cannot be read");
-    player.record = std::move(record);
+    Json record = isSaved ? Json::parse(store_->read({accid, ""})) : fresh;
+    if (!record.isObject()) throw Store::Failure("the record of " + accid + " cannot be read");
     for (const auto& [part, value] : fresh.members())
-        if (!player.record.has(part)) player.record.set(part, value);
-    if (Resident::byId(accid)) player.original = std::move(fresh);
-    if (player.savedDigest) {
-        options_.migrate(player.record);
+        if (!record.has(part)) record.set(part, value);
+    if (isSaved) {
+        options_.migrate(record);
         loaded_.push_back(accid);
     }
+    Player& player = players_[accid];
+    player.record = std::move(record);
+    if (Resident::byId(accid)) player.original = std::move(fresh);
     return player.record;
 }
 
 Json& Accounts::shared(const std::string& name) {
+    Json& record = shared_[name].record;
+    if (savepoint_) savepoint_->watchShared(name, record);
     touched_.insert({kShared, name});
-    return shared_[name].record;
+    return record;
 }
 
 const Json& Accounts::sharedRecord(const std::string& name) const {
@@ -423,10 +436,6 @@ std::string Accounts::recordToSave(const Store::Name& recordName) const {
 }
 
 bool Accounts::commit() {
-    if (rollBackPending_) {
-        rollBack();
-        return false;
-    }
     std::vector<Store::Entry> changed;
     std::vector<std::pair<size_t*, size_t>> digests;
     for (const Store::Name& recordName : touched_) {
@@ -456,43 +465,13 @@ bool Accounts::commit() {
     return true;
 }
 
-void Accounts::rollBack() {
-    if (!store_) return;
-    try {
-        for (; !touched_.empty(); touched_.erase(touched_.begin())) {
-            const auto [accid, name] = *touched_.begin();
-            const std::string text = store_->read({accid, name});
-            if (accid == kShared) {
-                shared_[name].record = Json::parse(text);
-            } else if (Player& player = players_[accid]; text.empty() && !Resident::byId(accid)) {
-                player.permanent = false;
-            } else {
-                player.permanent = true;
-                player.savedDigest = text.empty() ? 0 : std::hash<std::string>()(text);
-                player.record = {};
-                updateLists(accid, getWithoutTouch(accid));
-            }
-        }
-        rollBackPending_ = false;
-    } catch (const std::exception& e) {
-        const bool isFirstFailure = !rollBackPending_;
-        rollBackPending_ = true;
-        if (isFirstFailure) options_.log(std::string(e.what()) + "; all requests are refused until it can be read");
-    }
-}
-
-bool Accounts::ensureConsistent() {
-    if (rollBackPending_) rollBack();
-    return !rollBackPending_;
-}
-
 bool Accounts::checkpoint() {
     if (!store_) return true;
     for (size_t left = loaded_.size(); left > 0 && loaded_.size() > kMaxLoaded; --left) {
         const std::string accid = std::move(loaded_.front());
         loaded_.pop_front();
         const auto found = players_.find(accid);
-        if (found == players_.end()) continue;
+        if (found == players_.end() || !found->second.savedDigest) continue;  // only in memory
         if (options_.isOnline(accid) || touched_.contains({accid, ""})) loaded_.push_back(accid);
         else found->second.record = {};
     }
@@ -514,4 +493,62 @@ bool Accounts::saveAll() {
         if (player.record.exists()) touched_.insert({accid, ""});
     for (const auto& [name, common] : shared_) touched_.insert({kShared, name});
     return commit();
+}
+
+// --- Savepoints
+
+const Undo& Accounts::watch(const std::string& accid) { return savepoint_->watch(accid); }
+
+void Accounts::whenUndone(std::function<void()> fn) {
+    if (savepoint_) whenUndone_.push_back(std::move(fn));
+}
+
+Accounts::Savepoint::WatchedAccount::WatchedAccount(Accounts& accounts, const std::string& accid, Player& player)
+    : undo(player.record, [&accounts, accid] { accounts.touch(accid); }), wasPermanent(player.permanent) {}
+
+// The caller may have references to the records that the outer savepoint watches.
+Accounts::Savepoint::Savepoint(Accounts& accounts)
+    : owner_(accounts),
+      outer_(accounts.savepoint_),
+      residentWritesBefore_(accounts.residentWriteCount_),
+      touchedBefore_(outer_ ? std::set<Store::Name>() : accounts.touched_) {
+    owner_.savepoint_ = this;
+    if (!outer_) return;
+    for (const auto& [accid, account] : outer_->accounts_) watch(accid);
+    for (const auto& [name, record] : outer_->sharedRecords_) watchShared(name, owner_.sharedRecord(name));
+}
+
+Accounts::Savepoint::~Savepoint() {
+    // Values may have been cached while a resident's account was still being written.
+    if (owner_.residentWriteCount_ != residentWritesBefore_) ++owner_.residentWriteCount_;
+    owner_.savepoint_ = outer_;
+    if (!outer_) {
+        owner_.whenUndone_.clear();
+        return;
+    }
+    outer_->accounts_.merge(accounts_);
+    outer_->newAccounts_.merge(newAccounts_);
+    outer_->sharedRecords_.merge(sharedRecords_);
+}
+
+const Undo& Accounts::Savepoint::watch(const std::string& accid) {
+    return accounts_.try_emplace(accid, owner_, accid, owner_.players_.at(accid)).first->second.undo;
+}
+
+void Accounts::Savepoint::rollBack() {
+    for (auto& [accid, account] : accounts_) {
+        Player& player = owner_.players_.at(accid);
+        account.undo.rollBack();
+        player.permanent = account.wasPermanent;
+        if (owner_.touched_.contains({accid, ""})) owner_.updateLists(accid, player.record);
+    }
+    for (const std::string& accid : std::exchange(newAccounts_, {})) {
+        accounts_.erase(accid);
+        owner_.deleteAccount(accid);
+    }
+    for (const auto& [name, original] : sharedRecords_)
+        if (Json& record = owner_.shared_[name].record; record.dump() != original.dump()) record = original;
+    // The outer savepoint's references are still in use, so their records stay touched.
+    if (!outer_) owner_.touched_ = touchedBefore_;
+    for (const auto& correct : owner_.whenUndone_) correct();
 }

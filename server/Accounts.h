@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "engine/io/Json.h"
+#include "engine/io/Undo.h"
 #include "server/Ranking.h"
 #include "server/Store.h"
 
@@ -41,13 +42,14 @@ public:
     void load();
 
     // Returns an account for writing, and creates it if it is missing. The reference is valid until the account is
-    // unloaded or deleted. This and the next functions throw if the file can't be read at the moment.
+    // unloaded or deleted. This and the next functions throw Store::Failure if the file can't be read at the moment.
     Json& get(const std::string& accid);
-    Json& getWithoutTouch(const std::string& accid);  // like `get`, but the caller calls `touch` before it writes
-    void touch(const std::string& accid) { touched_.insert({accid, ""}); }
+    Json& getWithoutTouch(const std::string& accid);  // like `get`, but call `watch` before the account is written
+    // Lets the innermost Savepoint watch an account that is in memory. Returns the changes since the savepoint.
+    const Undo& watch(const std::string& accid);
     const Json& readAccount(const std::string& accid);  // absent if there is no such account
     bool has(const std::string& accid) const { return players_.count(accid) > 0; }
-    void deleteAccount(const std::string& accid);
+    void deleteAccount(const std::string& accid);  // not while there is a Savepoint
     // Returns a record for writing that belongs to no player. To delete the record, set it to absent.
     Json& shared(const std::string& name);
     const Json& sharedRecord(const std::string& name) const;
@@ -60,15 +62,20 @@ public:
     void makePermanent(const std::string& accid);
     bool authenticate(const std::string& accid, const std::string& token);  // a new account takes the first token
     std::string accidOfToken(const std::string& token);                     // "" if there is none
-    bool commit();    // writes all touched records that have changed; a crash of the program can't lose them afterwards
-    void rollBack();  // restores the touched records after a failed `commit`
-    // Repeats a `rollBack` that failed. Returns false if it fails again. Then the server must refuse all requests.
-    bool ensureConsistent();
+    // Writes all touched records that have changed. A crash of the program can't lose them afterwards. Returns false if
+    // the file can't be written. Then the changes are only in memory, and the next call tries again.
+    bool commit();
     // Protects committed changes from a power failure, too, and unloads accounts that were not used lately. Returns
     // false if the disk has not finished. Then call it again after a moment.
     bool checkpoint();
     // Commits all records in memory, including changes made through references that were kept from earlier calls.
     bool saveAll();
+    int64_t residentWriteCount() const { return residentWriteCount_; }
+
+    class Savepoint;
+    // Calls `fn` after each rollback, until the outermost savepoint ends. It can correct values that were computed from
+    // changes that are now undone.
+    void whenUndone(std::function<void()> fn);
 
 private:
     using NamedList = std::pair<const std::string, Ranking>;
@@ -91,6 +98,7 @@ private:
     void migrateOldFile();
     void rescue();
     void read();
+    void touch(const std::string& accid);
     Json newAccount(const std::string& accid) const;
     std::string recordToSave(const Store::Name& recordName) const;
     static ListEntries withoutDuplicates(ListEntries entries);
@@ -102,7 +110,6 @@ private:
     std::unique_ptr<Store> store_;  // null if there is no file
     bool lastCommitOk_ = true;      // after a failure, further ones are not logged
     bool lastCheckpointOk_ = true;  // the same for `checkpoint`
-    bool rollBackPending_ = false;  // the last `rollBack` failed and must be repeated
     std::unordered_map<std::string, Player> players_;
     std::map<std::string, SharedRecord> shared_;
     std::unordered_map<std::string, Ranking> lists_;
@@ -110,6 +117,41 @@ private:
     // Ids of accounts that are both in memory and in the file, and can therefore be unloaded.
     std::deque<std::string> loaded_;
     std::set<Store::Name> touched_;  // since the last commit
+    int64_t residentWriteCount_ = 0;
+    Savepoint* savepoint_ = nullptr;  // the innermost one
+    std::vector<std::function<void()>> whenUndone_;
+};
+
+// Remembers all accounts and shared records as they are when it is created, and can restore them. To do so, it watches
+// each record that is opened for writing during its lifetime. Savepoints may be nested. If an inner one ends, the outer
+// one can still undo its changes.
+class Accounts::Savepoint {
+public:
+    explicit Savepoint(Accounts& accounts);
+    ~Savepoint();
+    Savepoint(const Savepoint&) = delete;
+    Savepoint& operator=(const Savepoint&) = delete;
+
+    // Restores the records to the byte. References to a record stay valid, and to its parts if they had not changed.
+    void rollBack();
+
+private:
+    friend class Accounts;
+    struct WatchedAccount {
+        WatchedAccount(Accounts& accounts, const std::string& accid, Player& player);
+        Undo undo;
+        bool wasPermanent;
+    };
+    const Undo& watch(const std::string& accid);
+    void watchShared(const std::string& name, const Json& record) { sharedRecords_.try_emplace(name, record); }
+
+    Accounts& owner_;
+    Savepoint* const outer_;
+    const int64_t residentWritesBefore_;
+    const std::set<Store::Name> touchedBefore_;  // empty for an inner savepoint
+    std::map<std::string, WatchedAccount> accounts_;
+    std::set<std::string> newAccounts_;
+    std::map<std::string, Json> sharedRecords_;  // as they were
 };
 
 std::string sha256(std::string_view text);                                  // lower-case hex

@@ -414,6 +414,8 @@ struct LocalServer::Impl {
     }
 
     void notifyResident(const std::string& accid, int id, const Json& body) {
+        if (transactions.isRunning())
+            return transactions.sendAfterwards([=, this] { notifyResident(accid, id, body); });
         for (const auto& [messageId, handler] : handlers.residentMessage)
             if (messageId == id)
                 later(Plans::kMinDelaySeconds,
@@ -529,10 +531,7 @@ void LocalServer::receive(int connection, std::string_view bytes) {
 bool LocalServer::receiveFrame(int connection, std::string_view bytes) { return impl_->receive(connection, bytes); }
 void LocalServer::handleDisconnect(int connection) { impl_->handleDisconnect(connection); }
 
-Json& LocalServer::account(const std::string& accid) {
-    impl_->transactions.markChanged(accid);
-    return impl_->accounts.getWithoutTouch(accid);
-}
+Json& LocalServer::account(const std::string& accid) { return impl_->accounts.get(accid); }
 const Json& LocalServer::readAccount(const std::string& accid) const { return impl_->accounts.readAccount(accid); }
 
 bool LocalServer::hasPlayer(const std::string& accid) const {
@@ -547,11 +546,14 @@ std::vector<std::string> LocalServer::connectedPlayers(Channel channel) const {
     return ids;
 }
 const Ranking& LocalServer::rankedList(const std::string& name) const { return impl_->accounts.rankedList(name); }
+int64_t LocalServer::residentWriteCount() const { return impl_->accounts.residentWriteCount(); }
 int64_t LocalServer::valueOnList(const std::string& name, const std::string& accid) const {
     return impl_->accounts.valueOnList(name, accid);
 }
 Json& LocalServer::shared(const std::string& name) { return impl_->accounts.shared(name); }
 const Json& LocalServer::sharedRecord(const std::string& name) const { return impl_->accounts.sharedRecord(name); }
+void LocalServer::undoIfThrows(const std::function<void()>& action) { impl_->transactions.undoIfThrows(action); }
+void LocalServer::whenUndone(std::function<void()> fn) { impl_->accounts.whenUndone(std::move(fn)); }
 bool LocalServer::save() { return impl_->accounts.saveAll(); }
 
 int64_t LocalServer::now() const { return impl_->now(); }
@@ -599,10 +601,9 @@ void LocalServer::scheduleResident(const std::string& resident, double seconds, 
 }
 
 void LocalServer::schedule(const std::string& accid, const std::string& link, Json params, double seconds) {
-    impl_->plans.add(accid, seconds, link, params);
-    if (impl_->transactions.isRunning()) return;  // the plan is saved with the other changes of the handler
-    if (impl_->transactions.commit()) return;
-    impl_->accounts.rollBack();
+    const auto add = [&] { impl_->plans.add(accid, seconds, link, params); };
+    if (impl_->transactions.isRunning()) return add();  // the plan is saved with the other changes of the handler
+    if (impl_->transactions.runAndCommit(add)) return;
     impl_->later(Plans::kRetrySeconds, [=, this] { schedule(accid, link, params, seconds); });
 }
 

@@ -36,8 +36,8 @@ struct Call {
     int messageId = 0;
     int connection = 0;  // 0 for a link
     std::string accid;
-    Json& account;              // the caller's; saved after the call, and restored if the call throws
-    Json params;                // the parameters of a link, or the body of a message
+    Json& account;  // the caller's. Like all others, it is saved after the call, or restored if the call throws
+    Json params;    // the parameters of a link, or the body of a message
     std::string nickname = {};  // the player's name as the game knows it; only for links
     // Returns whether data that the player saw, and that the game has sent as the parameter `shown`, is still the same.
     // Returns true if the parameter is missing, because older games don't send it. If this is false, return
@@ -123,9 +123,17 @@ public:
     std::vector<std::string> connectedPlayers(Channel channel = Channel::game) const;
     const Ranking& rankedList(const std::string& name) const;                      // includes players who are offline
     int64_t valueOnList(const std::string& name, const std::string& accid) const;  // 0 if the player is not on the list
+    // Counts how often the accounts of residents were opened for writing. While the count stays the same, so do the
+    // accounts, and values computed from them can be cached.
+    int64_t residentWriteCount() const;
     // Returns a record for writing that belongs to no player, such as the list of all families.
     Json& shared(const std::string& name);
     const Json& sharedRecord(const std::string& name) const;
+    // Runs a part of a handler. If it throws, undoes the changes to accounts and shared records that it has made, drops
+    // its messages, and throws the exception again. Use this if the handler catches the exception.
+    void undoIfThrows(const std::function<void()>& action);
+    // Calls `fn` each time that changes of the running request are undone, for values that depend on them.
+    void whenUndone(std::function<void()> fn);
     bool save();                // false if the file could not be written
     int64_t now() const;        // milliseconds; may jump if the clock is set
     int64_t steadyNow() const;  // milliseconds since some start; never goes back

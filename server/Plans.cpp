@@ -36,8 +36,6 @@ void Plans::runWhenDue(const std::string& name) {
 }
 
 void Plans::run(const std::string& name) {
-    // The plan itself may be among the changes that are still to be undone.
-    if (!accounts_.ensureConsistent()) return later_(kRetrySeconds, [this, name] { run(name); });
     const Json plan = accounts_.sharedRecord(name);
     if (!plan.exists()) return;  // the change that created the plan was undone
     const std::string accid = plan["who"].text();

@@ -4,7 +4,6 @@
 #include <stdexcept>
 
 #include "engine/base/Whole.h"
-#include "server/ResidentWriteCount.h"
 
 namespace {
 // How a board counts results, and which field of an account has the value of all time.
@@ -66,7 +65,7 @@ int64_t withSimulated(const Board& board, Period period, int64_t recorded, int64
 struct RecordedResidentScores {
     explicit RecordedResidentScores(LocalServer&) {}
     const std::vector<int64_t>& of(LocalServer& server, const Board& board, Period period, int64_t at) {
-        const std::pair version(server.runtimeState<ResidentWriteCount>().count, periodAt(period, at));
+        const std::pair version(server.residentWriteCount(), periodAt(period, at));
         auto& [cachedVersion, scores] = all[{&board, period}];
         if (scores.empty() || cachedVersion != version) {
             scores.clear();

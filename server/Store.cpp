@@ -243,8 +243,7 @@ std::string Store::read(const Name& name) {
     const int result = sqlite3_step(read_.get());
     const std::string text = result == SQLITE_ROW ? textIn(read_.get(), 0) : "";
     sqlite3_reset(read_.get());
-    if (result != SQLITE_DONE && text.empty())
-        throw std::runtime_error(file_ + " cannot be read: " + sqlite3_errstr(result));
+    if (result != SQLITE_DONE && text.empty()) throw Failure(file_ + " cannot be read: " + sqlite3_errstr(result));
     return text;
 }
 

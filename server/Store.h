@@ -30,6 +30,11 @@ public:
         using std::runtime_error::runtime_error;
     };
 
+    // Thrown if a record can't be read or written at the moment. It may work later.
+    struct Failure : std::runtime_error {
+        using std::runtime_error::runtime_error;
+    };
+
     explicit Store(std::string file);  // throws if the file can't be opened
     ~Store();                          // moves the log into the file
     // For a damaged file: leaves the log alone, because it may belong to another file.
@@ -44,7 +49,7 @@ public:
     static Lost rescue(const std::string& file, std::function<bool(const Name&, std::string text)> take);
 
     void each(const std::function<void(const Name& name, std::string text)>& take);  // may throw Damage
-    std::string read(const Name& name);             // "" if there is no such record; throws if the file can't be read
+    std::string read(const Name& name);             // "" if there is no such record; may throw Failure
     bool write(const std::vector<Entry>& entries);  // writes all of them, or none and returns false
     // Moves the written data into the file itself and waits for the disk, on another thread. Only then does the data
     // survive a power failure. Returns false if it has not finished. Then call it again after a moment. Throws if it

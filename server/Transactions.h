@@ -1,6 +1,6 @@
 #pragma once
-// Runs handlers as transactions: either all changes of a handler are saved, or none. Messages that a handler sends leave
-// after its changes are saved.
+// Runs handlers as transactions: either all changes of a handler to accounts and shared records are saved, or none.
+// Messages that a handler sends leave after its changes are saved.
 
 #include <functional>
 #include <string>
@@ -18,19 +18,22 @@ public:
         : server_(server), accounts_(accounts), later_(std::move(later)), log_(std::move(log)) {}
 
     // Returns false if the handler throws or if its changes can't be saved. Then its changes are undone. Calls may be
-    // nested. Then all changes are saved at the end of the outermost call, and a nested call that fails undoes only the
-    // changes of its own `call.account`.
+    // nested. Then all changes are saved at the end of the outermost call, and a nested call that fails undoes only its
+    // own changes.
     bool run(Call& call, const std::string& name, const std::function<void()>& handler);
+    // Runs a part of a handler. If it throws, undoes its changes, drops its messages, and throws the exception again.
+    void undoIfThrows(const std::function<void()>& action);
+    // Runs an action outside of a request and saves its changes. Returns false if they can't be saved and are undone.
+    bool runAndCommit(const std::function<void()>& action);
     bool isRunning() const { return depth_ > 0; }
     // Calls `send` after the running transaction, or never if the transaction's changes are undone.
     void sendAfterwards(std::function<void()> send) { unsent_.push_back(std::move(send)); }
 
-    void markChanged(const std::string& accid);  // call this before you change an account
-    bool commit();                               // saves changes; call it only while no transaction is running
-
-    bool hasDatabaseFailed = false;  // whether the last transaction failed because of the database
+    // Whether the last transaction failed because the database couldn't be read or written.
+    bool hasDatabaseFailed = false;
 
 private:
+    void commit();
     void completeChanges(Call& call, const Undo& undo);
     void scheduleCheckpoint();
 

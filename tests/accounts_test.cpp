@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "native/Messages.h"
+#include "server/features/Families.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/RateLimits.h"
 #include "server/Players.h"
@@ -27,8 +28,43 @@ int64_t countOf(const LocalServer& server, const std::string& accid = "a") {
     return server.readAccount(accid)["server_test"]["count"].integer();
 }
 
+constexpr int kChangesAll = 990101, kRefuses = 990102, kNews = 990103;
+const std::string kResident = Resident{7}.accid(), kRecords[] = {"accounts_test", "accounts_test new"};
+int newsToResidents = 0;
+
+// Changes accounts and shared records in all ways that a handler can, and sends messages about it.
+Json changeAll(Call& call) {
+    const std::string others[] = {"b", "guest", "new", kResident};
+    Json& data = call.account.ensure("server_test").addTo("count", 1);
+    data.erase("list");
+    call.account.erase("server_test");
+    call.account.set("server_test", {{"count", 70}}).set("changed", true);
+    for (const std::string& accid : others) {
+        call.server.account(accid).ensure("server_test").addTo("gifts", 1);
+        call.push(accid, kNews, Json::object());
+    }
+    call.server.shared(kRecords[0]).ensure("list").push(1);
+    call.server.shared(kRecords[1]) = {{"made", true}};
+    call.server.schedule(call.accid, "test_count", Json::object());
+    call.server.scheduleResident(kResident, 1, "#" + std::to_string(kChangesAll));
+    return ok();
+}
+
 int closedWeeks = 0;
 Feature testFeature("accounts_test", [](Handlers& on) {
+    on.link("test_change_all", changeAll);
+    on.link("test_change_all_and_throw", [](Call& call) -> Json {
+        changeAll(call);
+        throw std::runtime_error("no good");
+    });
+    on.link("test_nested_failure",
+            [](Call& call) { return callLink(call.server, "test_change_all_and_throw", {}, identity(call.accid)); });
+    on.message(kChangesAll, [](Call& call) { changeAll(call); });
+    on.message(kRefuses, replyWith([](Call& call) -> Json {
+                   changeAll(call);
+                   throw Refusal{"no good"};
+               }));
+    on.residentMessage(kNews, [](Call&) { ++newsToResidents; });
     on.link("test_pace", [](Call& call) { return ok({{"allowed", withinRateLimit(call, "test", 1, 10'000)}}); });
     on.sharedPeriodEnd("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
 });
@@ -190,14 +226,92 @@ TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
     b.logIn("b");
     EXPECT_EQ(b.messages.back().second["code"], ReplyCode::serverError);
     EXPECT_EQ(callLink(server, "test_give", {{"to", "d"}})["code"], ReplyCode::serverError);
-    EXPECT_EQ(callLink(server, "test_read")["code"],
-              ReplyCode::serverError);  // the server can't restore the accounts of the failed call yet
+    EXPECT_EQ(countOf(server), 2);
+    EXPECT_EQ(callLink(server, "test_read")["code"], 0);  // needs only the caller's account, which is in memory
     std::ofstream(file, std::ios::binary) << bytes;
     clearCache();
     EXPECT_EQ(callLink(server, "test_give", {{"to", "d"}})["code"], 0);
     EXPECT_EQ(countOf(server), 3);
     for (const char* accid : {"b", "c", "d"}) EXPECT_EQ(countOf(server, accid), 1) << accid;
     EXPECT_EQ(server.readAccount("d")["server_test"]["gifts"], 1);
+}
+
+TEST(Accounts, KeepAllAsItWasIfARequestFails) {
+    const auto link = [](const char* name) {
+        return [name](LocalServer& server, TestClient&) { return callLink(server, name)["code"].integer(); };
+    };
+    const struct {
+        const char* name;
+        std::function<int64_t(LocalServer& server, TestClient& player)>
+            failingRequest;  // returns the code of the reply
+        int64_t code;
+        bool needsFile = false;
+    } cases[] = {{"exception", link("test_change_all_and_throw"), ReplyCode::serverError},
+                 {"nested call", link("test_nested_failure"), ReplyCode::serverError},
+                 {"refusal",
+                  [](LocalServer&, TestClient& player) {
+                      player.messages.clear();
+                      player.send(kRefuses);
+                      EXPECT_THAT(player.messageIds(), ElementsAre(Messages::SYSTEM_ERROR));
+                      return player.messages.back().second["code"].integer();
+                  },
+                  Refusal{}.code},
+                 {"full disk",
+                  [&](LocalServer& server, TestClient& player) {
+                      const FullDisk full(4096);
+                      return link("test_change_all")(server, player);
+                  },
+                  ReplyCode::serverError, true}};
+    for (const bool inFile : {true, false})
+        for (const auto& [name, failingRequest, code, needsFile] : cases) {
+            if (needsFile && !inFile) continue;
+            SCOPED_TRACE(std::string(name) + (inFile ? ", in a file" : ", in memory"));
+            ServerHost host;
+            TempFolder folder;
+            const std::string file = inFile ? folder.file("accounts.db") : "";
+            // Returns the text of all records that `changeAll` changes.
+            const auto recordsOf = [](LocalServer& server) {
+                std::string all;
+                for (const std::string& accid : {std::string("a"), std::string("b"), std::string("guest"), kResident})
+                    all += server.readAccount(accid).dump() + "\n";
+                for (const std::string& record : kRecords) all += server.sharedRecord(record).dump() + "\n";
+                return all + (server.hasPlayer("new") ? "new" : "");
+            };
+            std::string before;
+            {
+                LocalServer server(host.options(file));
+                TestClient a(server, Channel::game), b(server, Channel::game);
+                a.logIn("a");
+                b.logIn("b");
+                for (const char* accid : {"a", "b"}) callLink(server, "test_count", {}, identity(accid));
+                callLink(server, "test_read", {}, identity("guest"));  // nothing is saved for a guest
+                server.shared(kRecords[0]) = {{"list", Json::list({5})}};
+                server.account("a").ensure("server_test").set("list", Json::list({1}));
+                EXPECT_TRUE(server.save());
+                before = recordsOf(server);
+                a.messages.clear();
+                b.messages.clear();
+                newsToResidents = 0;
+
+                for (int i = 0; i < 2; ++i) EXPECT_EQ(failingRequest(server, a), code);
+                EXPECT_EQ(recordsOf(server), before);
+                EXPECT_EQ(callLink(server, "test_read")["code"], 0);
+                host.advance(60);  // neither what the request has scheduled nor messages to residents
+                EXPECT_EQ(recordsOf(server), before);
+                EXPECT_TRUE(b.messages.empty());
+                EXPECT_EQ(newsToResidents, 0);
+            }
+            if (inFile) {
+                LocalServer server(host.options(file));
+                callLink(server, "test_read", {}, identity("guest"));
+                EXPECT_EQ(recordsOf(server), before);
+            }
+            LocalServer server(host.options(file));
+            TestClient a(server, Channel::game);
+            a.logIn("a");
+            EXPECT_EQ(callLink(server, "test_change_all")["code"], 0);
+            EXPECT_EQ(server.readAccount("b")["server_test"]["gifts"], 1);
+        }
 }
 
 TEST(Accounts, RunsScheduledLinksOnceTheDiskHasRoom) {

@@ -36,3 +36,28 @@ TEST(Undo, RestoresOnlyWrittenMembers) {
     EXPECT_FALSE(record.has("made"));
     EXPECT_EQ(firstWrites, 1);
 }
+
+TEST(Undo, RestoresARecordToTheByte) {
+    Json record{{"a", 1}, {"b", {{"x", 1}, {"y", 2}}}, {"c", Json::list({3})}, {"d", 4}};
+    const std::string before = record.dump();
+    auto outer = std::make_unique<Undo>(record);
+    const Json& unchanged = record["c"];
+    record.ensure("c");
+    auto inner = std::make_unique<Undo>(record);
+    record.erase("b");
+    record.erase("a");
+    record.set("new", 5).set("a", 1).set("b", {{"y", 2}, {"x", 1}});
+    inner->rollBack();
+    EXPECT_EQ(record.dump(), before);
+    EXPECT_EQ(&record["c"], &unchanged);
+    EXPECT_EQ(unchanged[0], 3);
+
+    record.erase("b");
+    outer->rollBack();
+    EXPECT_EQ(record.dump(), before);
+    record.set("d", 5);
+    outer.reset();  // before the inner one
+    record.erase("c");
+    inner->rollBack();
+    EXPECT_EQ(record.dump(), before);
+}

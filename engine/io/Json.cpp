@@ -73,6 +73,12 @@ struct Json::Body::MemberTable : Body {
         rebuildSlots();
     }
 
+    void sort(const std::vector<std::string>& names) {
+        const auto place = [&](const auto& m) { return std::ranges::find(names, m->first); };
+        std::ranges::stable_sort(members, {}, place);
+        rebuildSlots();
+    }
+
 private:
     size_t firstSlot(std::string_view key) const { return nextSlot(std::hash<std::string_view>()(key)); }
     size_t nextSlot(size_t slot) const { return (slot + 1) & (slots.size() - 1); }
@@ -519,7 +525,7 @@ Json::Body& Json::body() {
 }
 
 Json& Json::ensure(std::string_view key) {
-    Undo::noteWrite(*this, key);
+    if (watched_) Undo::noteWrite(*this, key);
     if (kind_ != Kind::object) *this = object();
     Body::MemberTable& memberTable = Body::memberTable(body());
     Json* found = memberTable.find(key);
@@ -557,8 +563,11 @@ Json* Json::find(std::string_view key, const Json& value) {
 
 void Json::erase(std::string_view key) {
     if (kind_ != Kind::object || !body_ || !Body::memberTable(*body_).find(key)) return;
-    Undo::noteWrite(*this, key);
+    if (watched_) Undo::noteErase(*this, key);
     Body::memberTable(body()).erase(key);
+}
+void Json::sortMembers(const std::vector<std::string>& names) {
+    if (kind_ == Kind::object && body_) Body::memberTable(*body_).sort(names);
 }
 void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size())

@@ -111,11 +111,13 @@ public:
     bool contains(const Json& item) const;  // true if this list contains an equal item
 
     // The functions below write. `set`, `addTo` and `ensure` turn a value that is not an object into an empty object
-    // first, and `push` turns a value that is not a list into an empty list. References to a part stay valid until it
-    // is erased, also if other parts are added.
+    // first, and `push` turns a value that is not a list into an empty list. They throw, and change nothing, if this
+    // would delete the items of a list or the members of an object. To replace such a value, assign a new one.
+    // References to a part stay valid until it is erased, also if other parts are added.
     Json& set(std::string_view key, Json value) &;  // returns *this
     Json set(std::string_view key, Json value) && { return std::move(set(key, std::move(value))); }
-    // Adds to a number. The result is limited to the range of int64_t. Returns *this.
+    // Adds to a number. The result is limited to the range of int64_t. Throws if the member has items or members itself.
+    // Returns *this.
     Json& addTo(std::string_view key, int64_t more);
     Json& ensure(std::string_view key);  // returns the member; creates it if it is missing
     Json& push(Json item);
@@ -140,11 +142,14 @@ public:
     bool operator==(const Json& other) const;
 
 private:
+    friend class Undo;
     struct Body;
     Body& body();  // of a list or object; creates it if it is missing
     static Json moved(const Json& part);
+    void sortMembers(const std::vector<std::string>& names);  // references to members stay valid
 
     Kind kind_ = Kind::absent;
+    bool watched_ = false;  // whether an Undo must learn of writes; belongs to this place, not to the value
     union {
         int64_t integer = 0;
         double decimal;

@@ -1,12 +1,39 @@
 #include "engine/io/Undo.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
-constinit thread_local Undo* Undo::innermost_ = nullptr;
+namespace {
+using Watchers = std::unordered_multimap<const Json*, Undo*>;  // by the record that they watch
+
+Watchers& watchers() {
+    thread_local Watchers all;
+    return all;
+}
+}  // namespace
 
 Undo::Undo(Json& record, std::function<void()> onFirstWrite) : record_(record), onFirstWrite_(std::move(onFirstWrite)) {
-    innermost_ = this;
+    watchers().emplace(&record, this);
+    record.watched_ = true;
+}
+
+Undo::~Undo() {
+    auto [watcher, end] = watchers().equal_range(&record_);
+    while (watcher->second != this) ++watcher;
+    watchers().erase(watcher);
+    record_.watched_ = watchers().contains(&record_);
+}
+
+void Undo::noteWrite(const Json& record, std::string_view member) {
+    const auto [first, end] = watchers().equal_range(&record);
+    for (auto watcher = first; watcher != end; ++watcher) watcher->second->saveOriginal(member);
+}
+
+void Undo::noteErase(const Json& record, std::string_view member) {
+    noteWrite(record, member);
+    const auto [first, end] = watchers().equal_range(&record);
+    for (auto watcher = first; watcher != end; ++watcher) watcher->second->saveOrder();
 }
 
 void Undo::saveOriginal(std::string_view member) {
@@ -15,6 +42,11 @@ void Undo::saveOriginal(std::string_view member) {
         callback();
     }
     if (!originals_.contains(member)) originals_.emplace(member, record_[member]);
+}
+
+void Undo::saveOrder() {
+    if (!order_.empty()) return;
+    for (const auto& [name, value] : record_.members()) order_.push_back(name);
 }
 
 Json Undo::before(std::initializer_list<const char*> members) const {
@@ -33,9 +65,13 @@ bool Undo::changed() const {
 }
 
 void Undo::rollBack() {
+    const std::vector<std::string> order = order_;
     for (const auto& [member, original] : std::exchange(originals_, {})) {
-        if (original.exists()) record_.set(member, original);
-        else record_.erase(member);
+        if (!original.exists()) record_.erase(member);
+        // Equal values may still differ in the order of their members.
+        else if (original.dump() != record_[member].dump()) record_.set(member, original);
     }
+    if (!order.empty()) record_.sortMembers(order);
     originals_.clear();  // `set` and `erase` have saved the members again
+    order_.clear();
 }

@@ -6,40 +6,40 @@
 //     ...
 //     if (failed) undo.rollBack();
 //
-// It sees only writes on its own thread, and only through references that were taken after it was created. An Undo may
-// be created while another one exists, also for the same record.
+// It sees only writes on its own thread, and only through references that were taken after it was created. It doesn't
+// see an assignment to the whole record. Several Undos may watch the same record, and they may end in any order.
 
 #include <functional>
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/io/Json.h"
 
 class Undo {
 public:
     explicit Undo(Json& record, std::function<void()> onFirstWrite = {});  // called before the first write
-    ~Undo() { innermost_ = outer_; }
+    ~Undo();
     Undo(const Undo&) = delete;
     Undo& operator=(const Undo&) = delete;
 
     // Returns an object with these members as they were; absent if none was written.
     Json before(std::initializer_list<const char*> members) const;
     bool changed() const;  // true if a member now has another value
+    // Restores the record to the byte, also the order of its members. References to unchanged members stay valid.
     void rollBack();
 
-    // Called by the record before it returns a member for writing.
-    static void noteWrite(const Json& record, std::string_view member) {
-        for (Undo* undo = innermost_; undo; undo = undo->outer_)
-            if (&undo->record_ == &record) undo->saveOriginal(member);
-    }
-
 private:
+    friend class Json;
+    // Called by a watched record before it returns a member for writing, and before it erases one.
+    static void noteWrite(const Json& record, std::string_view member);
+    static void noteErase(const Json& record, std::string_view member);
     void saveOriginal(std::string_view member);
+    void saveOrder();
 
-    static thread_local Undo* innermost_;
     Json& record_;
     std::function<void()> onFirstWrite_;
     std::map<std::string, Json, std::less<>> originals_;
-    Undo* outer_ = innermost_;
+    std::vector<std::string> order_;  // the names of the members before one was erased; empty if none was
 };

@@ -179,11 +179,10 @@ Json newFamily(const std::string& name, const std::string& notice, const Json& s
 std::function<void(Call&)> replyWith(Json (*reply)(Call&)) {
     return [reply](Call& call) {
         closeEndedPeriods(call);  // not undone by a refusal
-        Undo undo(call.account);
         try {
-            call.answer(call.messageId, reply(call));
+            call.server.undoIfThrows([&] { call.answer(call.messageId, reply(call)); });
         } catch (const Refusal& refusal) {
-            undo.rollBack();
+            if (refusal.correctionId) call.answer(refusal.correctionId, refusal.correction);
             call.answer(Messages::SYSTEM_ERROR,
                         {{"code", refusal.code}, {"info", refusal.why}, {"cmdIndex", call.messageId}});
         }
@@ -191,7 +190,9 @@ std::function<void(Call&)> replyWith(Json (*reply)(Call&)) {
 }
 
 Json& writableFamily(LocalServer& server, const std::string& id) {
-    server.runtimeState<AllFamilies>().changed.insert(id);
+    std::set<std::string>& changed = server.runtimeState<AllFamilies>().changed;
+    changed.insert(id);
+    server.whenUndone([&changed, id] { changed.insert(id); });
     Json& family = server.shared("family " + id);
     const int64_t number = Json(id).integer();
     if (!family.exists()) {

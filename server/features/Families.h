@@ -56,10 +56,12 @@ const Json& ladderStep(const Json& ladder, int64_t place);
 struct Refusal {
     std::string why;
     int code = 1240;
+    // A message that corrects what the game still shows; 0 if there is none.
+    int correctionId = 0;
+    Json correction = {};
 };
 inline constexpr int kSilentRefusal = 1249;  // not shown by the game
-// Returns a handler that answers a message with `reply`. A Refusal restores the caller's account and sends an error.
-// It doesn't restore families and other accounts, so `reply` must throw it before it changes them.
+// Returns a handler that answers a message with `reply`. A Refusal undoes all that `reply` has done, and sends an error.
 std::function<void(Call&)> replyWith(Json (*reply)(Call&));
 
 Json& writableFamily(LocalServer& server, const std::string& id);

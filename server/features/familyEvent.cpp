@@ -445,11 +445,10 @@ void sendTaskToFamily(Call& call, const Json& task) {
 Json accept(Call& call) {
     if (acceptedTask(call)) throw Refusal{"已有进行中的任务"};
     Json& task = taskOf(call, call.params["uniqueId"]);
-    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) {
-        // The game still shows the task as open.
-        call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskRow(call.server, task));
-        throw Refusal{"这个任务已经有人在做了"};
-    }
+    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now())
+        throw Refusal{.why = "这个任务已经有人在做了",
+                      .correctionId = Messages::GAME_PUSH_FAMILY_TASK_FAIL,
+                      .correction = taskRow(call.server, task)};
     if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer())
         throw Refusal{"装扮等级不足"};
     if (ownEvent(call)["accepted"].integer() >= acceptLimit(call)) throw Refusal{"次数已用尽"};

@@ -60,16 +60,13 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
-// Returns whether a family has room for the caller, or for another application, and asks for no higher dress level.
-bool hasPlaceFor(const Call& call, const Json& family) {
-    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
-           (!family["isAgree"].flag() || family["requests"].size() < kMaxRequests);
-}
-
-// Fast applications go only to families that review requests, so that the player can still choose.
+// Returns whether `apply` would accept the caller. Fast applications go only to families that review requests, so that
+// the player can still choose.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
-    return family["isAgree"].flag() && hasPlaceFor(call, family) && !call.account["family"]["applied"].contains(id);
+    return family["isAgree"].flag() && !isFull(family) && family["requests"].size() < kMaxRequests &&
+           family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
+           !call.account["family"]["applied"].contains(id);
 }
 
 Json list(Call& call) {
@@ -141,12 +138,11 @@ bool wouldJoin(Call& call, const Resident& who) {
                           positionOf(readFamily(call.server, id), who.accid()) == member);
 }
 
-// Lets an invited resident leave the old family, unless the new one would refuse the application (`apply`).
+// Lets an invited resident leave the old family. If the new one refuses the application, this is undone.
 void leaveForAnother(Call& call, const std::string& newFamily) {
     const Resident who = Resident::byId(call.accid);
     if (!who || familyIdOf(call.account).empty() || !wouldJoin(call, who)) return;
-    if (familyIdOf(call.account) == newFamily || !isFamily(call.server, newFamily)) return;
-    if (!hasPlaceFor(call, readFamily(call.server, newFamily))) return;
+    if (familyIdOf(call.account) == newFamily) return;
     leaveFamily(call, call.accid, false);
     call.account.ensure("family").set("nextJoin", 0);
 }
@@ -163,8 +159,7 @@ Json fastApply(Call& call) {
     std::vector<FamilyScore> families = familiesByActivity(call.server);
     if (families.size() > kMaxCandidates) families.resize(kMaxCandidates);
     for (const FamilyScore& family : families) {
-        // `apply` would refuse the next application. That would restore the player's account, but the other families
-        // would keep their requests.
+        // `apply` would refuse the next application. That would undo those before it.
         const bool reachedLimit = sent > 0 && call.account["family"]["applied"].size() >= kMaxApplications;
         if (sent >= kFastApplies || reachedLimit) break;
         if (!acceptsFastApply(call, family.id)) continue;
@@ -266,13 +261,11 @@ Json invite(Call& call, const Json& request) {
     Json& family = ownFamily(call);
     if (isFull(family)) throw Refusal{"家族已经满员"};
     if (request["type"].integer() == selected) {
-        std::vector<std::string> accids;
-        for (const Json& accid : request["userIds"])
-            if (accids.size() < kMaxInvited) accids.push_back(accid.text());
-        // checked before the first invitation, which a refusal can't take back
-        if (!std::ranges::all_of(accids, [&](const std::string& accid) { return call.server.hasPlayer(accid); }))
-            throw Refusal{"该玩家不存在"};
-        for (const std::string& accid : accids) {
+        size_t count = 0;
+        for (const Json& guest : request["userIds"]) {
+            const std::string accid = guest.text();
+            if (++count > kMaxInvited) break;
+            if (!call.server.hasPlayer(accid)) throw Refusal{"该玩家不存在"};
             if (invitedToday(call).contains(accid)) continue;
             inviteOne(call, accid);
             invitedToday(call).push(accid);
@@ -324,9 +317,11 @@ void joinAsResident(Call& call) {
     const std::string id = playersFamily(call);
     if (id.empty()) return invitePlayer(call);
     if (familyIdOf(call.account) == id) return;
-    leaveForAnother(call, id);
     try {
-        apply(call, id);
+        call.server.undoIfThrows([&] {
+            leaveForAnother(call, id);
+            apply(call, id);
+        });
     } catch (const Refusal&) {  // the resident tries again later
     }
 }
