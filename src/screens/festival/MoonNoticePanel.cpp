@@ -8,11 +8,12 @@
 #include "src/screens/hall/EventPoster.h"
 
 namespace {
+constexpr int kPage = 1521001;
 constexpr double kBobSeconds = 1.6, kBobDistance = 12;
 
 class MoonNoticePanel : public EventPoster {
 public:
-    MoonNoticePanel() : EventPoster("MoonNoticePanel", 1521001) {}
+    MoonNoticePanel() : EventPoster("MoonNoticePanel", kPage) {}
 
     void onEnter() override {
         AM::saveLocalData("moonActPopup_" + PD::user.accid, "1");

@@ -31,6 +31,7 @@
 namespace {
 constexpr double kOfferDelaySeconds = 0.5, kGuidedReviveDelaySeconds = 0.4;
 constexpr int kVoiceVolume = 130;
+constexpr int kBlackHolePage = 1650003, kMeleePage = 1608003;  // in analytics
 // how long the dialog about the connection stays away after the player has chosen to reconnect
 constexpr int kConnectSeconds = 10;
 
@@ -83,7 +84,8 @@ void FightPanel::startArena() {
     const FightMode mode = PM.fightMode;
     if (mode == fightMode_devour) {
         Machine::requestMsg("playbackSignalVolume", {{"volume", kVoiceVolume}}, {}, {.withAnimi = false});
-        Machine::uploadDot(GPD::ID(1650003), GPD::ENTRYTYPE_PAGE, {}, {}, PD::map["mapID"].text(), GPD::TYPE_SHOW);
+        Machine::uploadDot(GPD::ID(kBlackHolePage), GPD::ENTRYTYPE_PAGE, {}, {}, PD::map["mapID"].text(),
+                           GPD::TYPE_SHOW);
     }
     if (isTimed(mode)) fightTime1 = Clock::seconds();
     const bool openGuide = mode == fightMode_survival && beginSurvivalGuide();
@@ -103,7 +105,7 @@ void FightPanel::startArena() {
             preloadFeedAd(TM::AD_VIDJSXXL);
             break;
         case fightMode_melee:
-            Machine::uploadDot(GPD::ID(1608003), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+            Machine::uploadDot(GPD::ID(kMeleePage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
             break;
         case fightMode_survival:
             AM::requestSurviveResurrCousume();

@@ -28,6 +28,7 @@
 namespace {
 constexpr Color kCover{46, 56, 98}, kDark{26, 26, 26, 217};
 constexpr int kSkipChosen = 1;
+constexpr int kBlackHoleRewardPage = 1650010;  // in analytics
 constexpr double kNewSkinScale = 1.35;
 constexpr double kFirstHintDelay = 1, kTipSeconds = 2, kHuntSeconds = 5, kEndDelay = 1, kTapGapSeconds = 0.5,
                  kLookAroundSeconds = 1.6;
@@ -273,7 +274,7 @@ void GuidePanel_HD::onEnter() {
 
 void GuidePanel_HD::claimReward() {
     using namespace PD;
-    Machine::trackPage(1650010, GPD::TYPE_SHOW, "999");
+    Machine::trackPage(kBlackHoleRewardPage, GPD::TYPE_SHOW, "999");
     const int oldState = getFuncState(funcEnums::DEVOUR);
     if (oldState == funcLockStateEnums::End) return leave();  // has got the reward already
     setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End,

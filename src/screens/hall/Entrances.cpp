@@ -25,7 +25,7 @@
 
 namespace {
 using Func = PD::funcEnums;
-constexpr int kFollowGuide = 2, kFamilyPage = 1630001;
+constexpr int kFollowGuide = 2, kFamilyPage = 1630001, kOfferPage = 1601101, kGoldPage = 1200401;
 constexpr int kAndroidBindVersion = 180, kIosBindVersion = 181;  // the first app versions that can bind an account
 constexpr int kDay7Activity = 1, kDay7Looks = 3;
 
@@ -34,7 +34,7 @@ bool never() { return false; }
 // The offer may have expired since the hall was opened.
 void openExclusiveOffer(HallPanel& hall) {
     if (PD::specialGiftBagData.isSet()) {
-        Machine::trackPage(1601101, GPD::TYPE_CLICK);
+        Machine::trackPage(kOfferPage, GPD::TYPE_CLICK);
         Panels::open("ExclusiveOffer");
         return;
     }
@@ -160,7 +160,7 @@ const std::vector<Entrance> kCornerEntrances{
      .lock = Func::ActActiveCenter,
      .open =
          [](HallPanel&) {
-             Machine::trackPage(1200401, GPD::TYPE_CLICK, "1");
+             Machine::trackPage(kGoldPage, GPD::TYPE_CLICK, "1");
              Panels::open("ActCenterPanel", {{"selType", -1}});
          }},
     {.node = "funcUp/btn_gzyl", .panel = "ConcernWXPanel", .open = openFollowing},
