@@ -38,13 +38,17 @@ Json changeAll(Call& call) {
     Json& data = call.account.ensure("server_test").addTo("count", 1);
     data.erase("list");
     call.account.erase("server_test");
-    call.account.set("server_test", {{"count", 70}}).set("changed", true);
+    call.account.set("server_test", {{"count", 70}, {"score", 70}}).set("changed", true);
     for (const std::string& accid : others) {
         call.server.account(accid).ensure("server_test").addTo("gifts", 1);
         call.push(accid, kNews, Json::object());
     }
     call.server.shared(kRecords[0]).ensure("list").push(1);
     call.server.shared(kRecords[1]) = {{"made", true}};
+    writableFamily(call.server, "1").set("name", "changed");
+    // Lets the server cache both changes.
+    EXPECT_EQ(familyNames(call.server).at("1"), "changed");
+    EXPECT_EQ(call.server.valueOnList("test", call.accid), 70);
     call.server.schedule(call.accid, "test_count", Json::object());
     call.server.scheduleResident(kResident, 1, "#" + std::to_string(kChangesAll));
     return ok();
@@ -236,7 +240,7 @@ TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
     EXPECT_EQ(server.readAccount("d")["server_test"]["gifts"], 1);
 }
 
-TEST(Accounts, KeepAllAsItWasIfARequestFails) {
+TEST(Accounts, RestoresAllRecordsIfARequestFails) {
     const auto link = [](const char* name) {
         return [name](LocalServer& server, TestClient&) { return callLink(server, name)["code"].integer(); };
     };
@@ -275,7 +279,8 @@ TEST(Accounts, KeepAllAsItWasIfARequestFails) {
                 for (const std::string& accid : {std::string("a"), std::string("b"), std::string("guest"), kResident})
                     all += server.readAccount(accid).dump() + "\n";
                 for (const std::string& record : kRecords) all += server.sharedRecord(record).dump() + "\n";
-                return all + (server.hasPlayer("new") ? "new" : "");
+                return all + familyNames(server).at("1") + " " + std::to_string(server.valueOnList("test", "a")) +
+                       (server.hasPlayer("new") ? " new" : "");
             };
             std::string before;
             {
@@ -287,6 +292,8 @@ TEST(Accounts, KeepAllAsItWasIfARequestFails) {
                 callLink(server, "test_read", {}, identity("guest"));  // nothing is saved for a guest
                 server.shared(kRecords[0]) = {{"list", Json::list({5})}};
                 server.account("a").ensure("server_test").set("list", Json::list({1}));
+                Call call = callOnBehalfOf(server, "a");
+                closeEndedPeriods(call);  // not undone by a refusal
                 EXPECT_TRUE(server.save());
                 before = recordsOf(server);
                 a.messages.clear();
