@@ -110,14 +110,12 @@ public:
     bool has(std::string_view key) const { return (*this)[key].exists(); }
     bool contains(const Json& item) const;  // true if this list contains an equal item
 
-    // The functions below write. `set`, `addTo` and `ensure` turn a value that is not an object into an empty object
-    // first, and `push` turns a value that is not a list into an empty list. They throw, and change nothing, if this
-    // would delete the items of a list or the members of an object. To replace such a value, assign a new one.
-    // References to a part stay valid until it is erased, also if other parts are added.
+    // The functions below write. `set`, `addTo` and `ensure` need an object, and `push` needs a list. They replace any
+    // other value, but throw and change nothing if that would delete items or members. References to a part stay valid
+    // until it is erased, also if other parts are added.
     Json& set(std::string_view key, Json value) &;  // returns *this
     Json set(std::string_view key, Json value) && { return std::move(set(key, std::move(value))); }
-    // Adds to a number. The result is limited to the range of int64_t. Throws if the member has items or members itself.
-    // Returns *this.
+    // Adds to a number. The result is limited to the range of int64_t. Returns *this.
     Json& addTo(std::string_view key, int64_t more);
     Json& ensure(std::string_view key);  // returns the member; creates it if it is missing
     Json& push(Json item);
