@@ -33,7 +33,7 @@ enum ITEM_TYPE : int {
     SKIN_CLASSICAL = 25,        // a skin of the classic mode
     SKIN_CLASSICAL_DEBRIS = 26,
     SELF_SELECTED_BOX = 27,  // the player chooses the contents
-    TIMELY_PROPS = 28,       // items that expire
+    TIMELY_PROPS = 28,       // revive cards that expire, and items for temporary events
     OTHER = 999,
     FAMILY_ITEM = 1001,  // family coins
 };
