@@ -334,7 +334,7 @@ TEST_F(BagTest, ShowsTheContentsOfTheLastChestsAfterALostReply) {
     EXPECT_EQ(play("expect sums"), "");
 }
 
-TEST_F(BagTest, SelfSelectedChestsAllowOnePickEach) {
+TEST_F(BagTest, ChestsWithAChoiceAllowOnePickEach) {
     change([](Json& account) { account.ensure("bag").set("44102", 2); });
     openChest(selfChest);
     EXPECT_FALSE(driver.shown("input"));

@@ -147,7 +147,7 @@ TEST_F(MailTest, DeletesOnlyMailsWithoutUnclaimedGoods) {
     EXPECT_TRUE(driver.shown("btn_get"));
 }
 
-// --- Self-selected chests
+// --- Chests with a choice
 
 // The player chooses one of two items from each chest. The empty choice between them counts as index 1.
 Json chests(int num) { return {{"id", 44102}, {"num", num}, {"parm", "45023,10;;45024,2;"}}; }

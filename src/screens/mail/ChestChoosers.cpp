@@ -1,6 +1,6 @@
-// Two windows in which the player chooses items from self-selected chests that came by mail. SelectedChestPanel returns
-// the choices for one mail to the mail window. SkinSelectedChestPanel, which the skin screens open, claims the chests
-// of one kind from all mails, or only shows what is in them.
+// Two windows in which the player chooses the contents of chests that came by mail. SelectedChestPanel returns the
+// choices for one mail to the mail window. SkinSelectedChestPanel, which the skin screens open, claims the chests of
+// one kind from all mails, or only shows what is in them.
 
 #include <algorithm>
 #include <numeric>

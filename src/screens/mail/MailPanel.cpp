@@ -230,7 +230,7 @@ private:
 
     // --- Claiming
 
-    // Collects the choices for all self-selected chests of a mail. The player chooses from one chest after another.
+    // Collects what the player chooses from the chests of a mail, one chest after another.
     struct ChestClaim {
         Json mailKey;
         std::vector<PD::Mail::Goods> chests;  // those that the player hasn't chosen from yet
