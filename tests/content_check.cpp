@@ -338,8 +338,9 @@ private:
     std::map<std::string, int> mentions_;  // how often each word occurs
 };
 
-// Finds names in backquotes in comments that occur in the code, but only in files that have nothing to do with the
-// comment's. Usually, such a name was changed by mistake when something else was renamed.
+// Checks the names in backquotes in comments. Reports a name if code uses it, but only in files that aren't related to
+// the comment's file. Usually, such a name was changed by mistake when something else was renamed. Two files are
+// related if one contains the other's name, for example in an #include.
 class CommentCheck {
 public:
     // Adds a source file. A header and its .cpp file count as one.
@@ -372,7 +373,7 @@ public:
                     isRelated = path == otherPath || other.words.contains(fs::path(path).filename()) ||
                                 unit.words.contains(fs::path(otherPath).filename());
                 }
-                if (isUsed && !isRelated) lines.push_back(place + ": no code near this comment has `" + name + "`");
+                if (isUsed && !isRelated) lines.push_back(place + ": only unrelated files use `" + name + "`");
             }
         }
         return lines;
@@ -516,7 +517,7 @@ TEST(ContentOfTheSources, ReadsAndWritesTheSameFields) {
     EXPECT_EQ(joined(check.unusedFunctions()), "") << "Does the code now use other functions instead?";
 }
 
-TEST(ContentOfTheSources, CommentsNameWhatExists) {
+TEST(ContentOfTheSources, CommentsUseNamesFromRelatedFiles) {
     CommentCheck check;
     for (const auto& [file, text] : filesIn({"src", "server", "match", "native", "shell", "engine", "driver", "tests"}))
         check.add(file, text);
