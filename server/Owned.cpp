@@ -6,8 +6,8 @@
 
 namespace {
 constexpr int kSkinPieceOffset = 1000, kOtherPieceOffset = 500;  // skin 3 has piece 1003, effect 2003 has piece 2503
-// The skin house sells effects and pendants up to this quality whole. It makes rarer ones only of pieces, but the time
-// shop sells them whole, too.
+// The skin house sells whole effects and pendants up to this quality. Players can only make rarer ones of pieces there,
+// but the time shop also sells those whole.
 constexpr int kHighestSoldQuality = 3;
 
 const Json& row(int item) { return table("items")[std::to_string(item)]; }

@@ -1,10 +1,10 @@
-// Tests the draws. These are lotteries, in which the player pays for a random prize:
+// Tests the draws. These are lotteries, in which the player wins a random prize:
 //
 //     ManghePanel               blind boxes
 //     LuckyXunbaoPanel          lucky draw at the lighthouse
 //     LimitedSkinLotteryPanel   wish pool
 //     XunbaoPanel               treasure hunt
-//     SkinLotteryPanel          skin box of the first seven days, paid with an ad
+//     SkinLotteryPanel          skin box of the first seven days, opened by watching an ad
 //
 // The animations must stop at the prize from the server's reply, and no prize may be lost when a screen closes.
 #include "driver/Finder.h"

@@ -43,7 +43,7 @@ void avoidNotch(Node* side, Node* list, double width);
 void showThemeSky(const ByName& page, int64_t theme);
 void showLentTime(const ByName& page, int64_t endTime);  // counts down in "time"; hides it if `endTime` is 0
 // The dress value is a score for everything wearable that a player owns. It raises the dress level.
-std::string dressBadgePicture();  // for the player's level
+std::string dressBadgePicture();  // for the player's dress level
 // Shows the dress level in `badge`. A tap opens the panel about the dress value. `type` is passed to that panel.
 void bindDress(HousePage* page, const ByName& badge, int type);
 
