@@ -110,6 +110,6 @@ private:
 };
 }  // namespace
 
-Ref<BaseGame> LengthAct::claimPanel(const LengthReward& reward, std::function<void(const LengthReward&)> changed) {
-    return make<GetLengthRewardPanel>(reward, std::move(changed));
+Ref<BaseGame> LengthAct::claimPanel(const LengthReward& reward, std::function<void(const LengthReward&)> onChanged) {
+    return make<GetLengthRewardPanel>(reward, std::move(onChanged));
 }

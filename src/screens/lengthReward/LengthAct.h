@@ -28,7 +28,7 @@ namespace LengthAct {
 std::vector<LengthReward> rewards(const Json& act);       // of all waves, in their order
 void storeReward(Json& act, const LengthReward& reward);  // only its status and its watched ads
 
-// Returns the window that claims a reward. It calls `changed` after each counted ad, and when the player has claimed
+// Returns the window that claims a reward. It calls `onChanged` after each counted ad, and when the player has claimed
 // the reward and closed its popup.
-Ref<BaseGame> claimPanel(const LengthReward& reward, std::function<void(const LengthReward&)> changed);
+Ref<BaseGame> claimPanel(const LengthReward& reward, std::function<void(const LengthReward&)> onChanged);
 }  // namespace LengthAct
