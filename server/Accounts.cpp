@@ -547,7 +547,7 @@ void Accounts::Savepoint::rollBack() {
         owner_.deleteAccount(accid);
     }
     for (const auto& [name, original] : sharedRecords_)
-        if (Json& record = owner_.shared_[name].record; record.dump() != original.dump()) record = original;
+        if (Json& record = owner_.shared_[name].record; !Undo::areIdentical(record, original)) record = original;
     // The outer savepoint's references are still in use, so their records stay touched.
     if (!outer_) owner_.touched_ = touchedBefore_;
     for (const auto& correct : owner_.whenUndone_) correct();

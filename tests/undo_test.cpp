@@ -38,7 +38,7 @@ TEST(Undo, RestoresOnlyWrittenMembers) {
 }
 
 TEST(Undo, RestoresARecordToTheByte) {
-    Json record{{"a", 1}, {"b", {{"x", 1}, {"y", 2}}}, {"c", Json::list({3})}, {"d", 4}};
+    Json record{{"a", 1}, {"b", {{"x", 1}, {"y", 2}}}, {"c", Json::list({3})}, {"d", 4}, {"null", nullptr}};
     const std::string before = record.dump();
     auto outer = std::make_unique<Undo>(record);
     const Json& unchanged = record["c"];
@@ -46,6 +46,7 @@ TEST(Undo, RestoresARecordToTheByte) {
     auto inner = std::make_unique<Undo>(record);
     record.erase("b");
     record.erase("a");
+    record.erase("null");
     record.set("new", 5).set("a", 1).set("b", {{"y", 2}, {"x", 1}});
     inner->rollBack();
     EXPECT_EQ(record.dump(), before);

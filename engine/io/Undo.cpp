@@ -64,12 +64,13 @@ bool Undo::changed() const {
                                [this](const auto& entry) { return !(entry.second == record_[entry.first]); });
 }
 
+bool Undo::areIdentical(const Json& a, const Json& b) { return a.exists() == b.exists() && a.dump() == b.dump(); }
+
 void Undo::rollBack() {
     const std::vector<std::string> order = order_;
     for (const auto& [member, original] : std::exchange(originals_, {})) {
         if (!original.exists()) record_.erase(member);
-        // Equal values may still differ in the order of their members.
-        else if (original.dump() != record_[member].dump()) record_.set(member, original);
+        else if (!areIdentical(original, record_[member])) record_.set(member, original);
     }
     if (!order.empty()) record_.sortMembers(order);
     originals_.clear();  // `set` and `erase` have saved the members again

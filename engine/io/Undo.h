@@ -29,6 +29,8 @@ public:
     bool changed() const;  // true if a member now has another value
     // Restores the record to the byte, also the order of its members. References to unchanged members stay valid.
     void rollBack();
+    // Returns false also for equal values whose members have another order, and for null and absent.
+    static bool areIdentical(const Json& a, const Json& b);
 
 private:
     friend class Json;
