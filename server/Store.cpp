@@ -264,7 +264,10 @@ bool Store::write(const std::vector<Entry>& entries) {
     if (logPages_ > lastCheckpoint_.blockedPages + kLongestLog) {
         if (logPages_ > kMaxBlockedPages && lastCheckpoint_.blockedPages == 0 && runningCheckpoint_.valid())
             runningCheckpoint_.wait();
-        advanceCheckpoint();
+        try {
+            advanceCheckpoint();
+        } catch (const std::exception&) {  // the entries are written all the same; `checkpoint` tries again
+        }
     }
     return good;
 }
@@ -283,8 +286,8 @@ void Store::advanceCheckpoint() {
         checkpointed_ = checkpointed_ && lastCheckpoint_.complete;
     }
     if (checkpointed_) return;
+    runningCheckpoint_ = std::async(std::launch::async, [this] { return runCheckpoint(); });  // throws without a thread
     checkpointed_ = true;
-    runningCheckpoint_ = std::async(std::launch::async, [this] { return runCheckpoint(); });
 }
 
 // Under constant load, new data arrives during every checkpoint, so the log would never become empty. If it has become

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <pthread.h>
 #include <sqlite3.h>
 #include <sys/wait.h>
 
@@ -113,6 +114,22 @@ private:
     static inline sqlite3_io_methods fullMethods;
 };
 
+// During its lifetime, no thread can be started, because its stack would be larger than the address space.
+class NoNewThreads {
+public:
+    NoNewThreads() {
+        pthread_getattr_default_np(&before_);
+        pthread_attr_t huge;
+        pthread_attr_init(&huge);
+        pthread_attr_setstacksize(&huge, size_t{1} << 50);
+        pthread_setattr_default_np(&huge);
+    }
+    ~NoNewThreads() { pthread_setattr_default_np(&before_); }
+
+private:
+    pthread_attr_t before_;
+};
+
 // Waits until everything is on the disk. Checkpoints run on a thread of their own.
 void settle(ServerHost& host) {
     for (int i = 0; i < 1000 && !host.timers.empty(); ++i) {
@@ -201,6 +218,30 @@ TEST(Accounts, LogsAFailedCheckpointOnce) {
     EXPECT_THAT(host.log, ElementsAre(HasSubstr("cannot be moved")));
     settle(host);
     EXPECT_TRUE(host.timers.empty());
+}
+
+TEST(Accounts, SavesChangesIfNoCheckpointCanStart) {
+    ServerHost host;
+    TempFolder folder;
+    const std::string file = folder.file("accounts.db"), copy = folder.file("copy.db");
+    LocalServer server(host.options(file));
+    {
+        TestClient player(server, Channel::game);
+        player.logIn("a");
+        callLink(server, "test_count");
+    }
+    {
+        const NoNewThreads none;
+        for (char letter = 'a'; letter <= 'z'; ++letter)
+            EXPECT_EQ(callLink(server, "test_picture", {{"picture", std::string(200'000, letter)}})["code"], 0);
+        host.advance(1);
+    }
+    EXPECT_GT(std::filesystem::file_size(file + "-wal"), 5'000'000);
+    EXPECT_THAT(host.log, ElementsAre(HasSubstr("cannot be moved")));
+    settle(host);
+    EXPECT_TRUE(host.timers.empty());
+    std::filesystem::copy_file(file, copy);
+    EXPECT_EQ(LocalServer(host.options(copy)).readAccount("a")["server_test"]["picture"], std::string(200'000, 'z'));
 }
 
 TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
