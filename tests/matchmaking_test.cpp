@@ -1,6 +1,7 @@
 // Tests how the server brings players together for a match, and the seasons of the black hole.
 #include <gmock/gmock.h>
 
+#include <numeric>
 #include <set>
 
 #include "server/features/Matches.h"
@@ -28,6 +29,13 @@ struct Matchmaking : TimedServer {
     }
 };
 struct BlackHoleSeason : TimedServer {};
+
+Json lastMessage(const TestClient& client, int message) {
+    Json found;
+    for (const auto& [id, body] : client.messages)
+        if (id == message) found = body;
+    return found;
+}
 }  // namespace
 
 TEST_F(BlackHoleSeason, LeavingAMatchEarlyCostsStarsOnce) {
@@ -85,12 +93,6 @@ TEST_F(Matchmaking, TeamStaysTogetherInTheBlackHole) {
     TestClient me(*server, Channel::game), mate(*server, Channel::game);
     me.logIn("me");
     mate.logIn("mate");
-    auto lastMessage = [](const TestClient& client, int message) {
-        Json found;
-        for (const auto& [id, body] : client.messages)
-            if (id == message) found = body;
-        return found;
-    };
     auto invite = [&](const std::string& accid) {
         me.send(Messages::Invitation,
                 {{"accid", accid}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "me"}}}});
@@ -176,6 +178,48 @@ TEST_F(Matchmaking, RankedMatchesAreAmongEqualsAndVary) {
             EXPECT_LT(tierDistance, 3 * 14);
             EXPECT_LE(metAgain, 2);
             lastOthers = others;
+        }
+    }
+}
+
+// Also holds for the best players, for whom few residents are good enough.
+TEST_F(Matchmaking, RankedTeamsAreEquallyStrong) {
+    constexpr int kSearches = 15, kSeats = 5;
+    constexpr double kMaxDifference = 1.5;  // between the average tiers of two teams; a metal has three tiers
+    const std::array players{"me", "mate", "other"};
+    TestClient me(*server, Channel::game), mate(*server, Channel::game), other(*server, Channel::game);
+    me.logIn("me");
+    mate.logIn("mate");
+    other.logIn("other");
+    server->account("mate").set("locks", Json::object());
+    me.send(Messages::Invitation, {{"accid", "mate"}, {"gameModel", "rank"}});
+    mate.send(Messages::InvitedOperation,
+              {{"isAgree", true}, {"teamId", lastMessage(mate, Messages::BeInvitation)["teamId"]}});
+    for (const int stars : {5, 86, 130}) {
+        for (int search = 0; search < kSearches; ++search) {
+            SCOPED_TRACE(std::to_string(stars) + " stars, search " + std::to_string(search));
+            for (const char* accid : players) server->account(accid).ensure("rank").set("stars", stars);
+            for (TestClient* client : {&me, &other}) client->send(Messages::Matching, {{"gameModel", "rank"}});
+            advance(12'000);
+            const Json room = lastMessage(me, Messages::CreateRoom);
+            std::map<std::string, int64_t> teamOf;
+            std::map<int64_t, std::vector<double>> tiers;  // by team
+            for (const Json& seat : room["battle"]) {
+                teamOf[seat["accid"].text()] = seat["teamId"].integer();
+                tiers[seat["teamId"].integer()].push_back(seat["rankId"].number());
+            }
+            EXPECT_EQ(teamOf.size(), 3 * kSeats);
+            EXPECT_EQ(teamOf["me"], teamOf["mate"]);
+            EXPECT_NE(teamOf["me"], teamOf["other"]);
+            std::vector<double> averages;
+            for (const auto& [team, members] : tiers) {
+                EXPECT_EQ(members.size(), kSeats);
+                averages.push_back(std::accumulate(members.begin(), members.end(), 0.) / kSeats);
+            }
+            EXPECT_LT(std::ranges::max(averages) - std::ranges::min(averages), kMaxDifference);
+            for (const char* accid : players)
+                server->schedule(accid, kSettleMatchLink, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 1}});
+            advance(1000);
         }
     }
 }

@@ -154,6 +154,26 @@ void sortByStars(LocalServer& server, std::vector<Resident>& residents, const st
     });
 }
 
+// Fills the teams with residents, so that all teams have about the same average tier. The best residents come first. Each
+// joins the team whose free seats need the best players.
+void addByTier(LocalServer& server, std::vector<std::vector<std::string>>& teams, std::vector<std::string> residents,
+               size_t seats) {
+    auto tier = [&](const std::string& accid) { return tierOf(server, accid)["id"].number(); };
+    auto sumOfTiers = [&](const std::vector<std::string>& players) {
+        double sum = 0;
+        for (const std::string& accid : players) sum += tier(accid);
+        return sum;
+    };
+    double total = sumOfTiers(residents);
+    for (const auto& team : teams) total += sumOfTiers(team);
+    auto neededTier = [&](const std::vector<std::string>& team) {
+        if (team.size() == seats) return 0.;
+        return (total / double(teams.size()) - sumOfTiers(team)) / double(seats - team.size());
+    };
+    std::ranges::stable_sort(residents, std::greater{}, tier);
+    for (const std::string& resident : residents) std::ranges::max_element(teams, {}, neededTier)->push_back(resident);
+}
+
 // Divides the parties among the teams, and adds residents. Each party stays together, and joins the smallest team.
 // `since`: for the same value, the same residents are chosen.
 std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const RoomMode& mode,
@@ -180,8 +200,12 @@ std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const RoomMod
             if (available && taken.insert(resident.accid()).second) return resident.accid();
         }
     };
-    for (auto& team : teams)
-        while (team.size() < size_t(mode.seats)) team.push_back(nextResident());
+    size_t freeSeats = size_t(mode.teams * mode.seats);
+    for (const auto& party : parties) freeSeats -= party.size();
+    std::vector<std::string> chosen(freeSeats);
+    std::ranges::generate(chosen, nextResident);
+    if (ranked) addByTier(server, teams, chosen, size_t(mode.seats));
+    else teams[0].insert(teams[0].end(), chosen.begin(), chosen.end());
     return teams;
 }
 
