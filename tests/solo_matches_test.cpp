@@ -164,7 +164,7 @@ TEST_F(SoloMatches, RejectsImpossibleResults) {
     EXPECT_EQ(goldFor("survival_start", "settleSC", {{"score", 900}, {"kill", 1}, {"time", 300}}, 300), 0);
     EXPECT_EQ(goldFor("more_model_start", "more_model_settle", pipe, 300), 0);
     ask("guide_set_status", {{"moduleId", 23}, {"status", 4}});  // the game can't unlock a mode too early
-    EXPECT_FALSE(isFunctionOpen(account(), 23));
+    EXPECT_FALSE(isUnlocked(account(), 23));
 
     for (const char* board : {"endless", "endlessKills", "survival", "survivalKills", "melee0", "melee2", "pipeline"})
         EXPECT_EQ(best(board), 0) << board;

@@ -24,16 +24,14 @@ struct PosterQueue {
     }
 
     static bool isDue(Call& call, const Poster& poster) {
-        constexpr int kUnlocked = 4;  // for accounts without locks
-        return (!poster.lock_ || call.account["locks"][std::to_string(poster.lock_)].integer(kUnlocked) > 0) &&
-               poster.due_(call);
+        return (!poster.function_ || isUnlocked(call.account, poster.function_)) && poster.due_(call);
     }
 
     // Returns the name of the poster whose day it is, or "".
     static std::string todaysPoster(Call& call) {
         const Json& account = call.account;
         if (account["posters"].isText()) return account["posters"].text();
-        if (isFirstWeek(account) || (account["veteran"].flag() && !account["posters"].flag())) return "";
+        if (!Poster::areShownTo(account)) return "";
         Json& turns = call.account.ensure("posterTurns");
         const int64_t day = gameDay(call.server.now());
         if (turns["day"].integer() == day) return turns["name"].text();
@@ -51,9 +49,13 @@ struct PosterQueue {
     }
 };
 
-Poster::Poster(const char* name, int lock, bool (*due)(Call& call))
-    : name_(name), place_(int(std::ranges::find(kOrder, name) - kOrder)), lock_(lock), due_(due) {
+Poster::Poster(const char* name, int function, bool (*due)(Call& call))
+    : name_(name), place_(int(std::ranges::find(kOrder, name) - kOrder)), function_(function), due_(due) {
     PosterQueue::allPosters().push_back(this);
+}
+
+bool Poster::areShownTo(const Json& account) {
+    return !isFirstWeek(account) && (!account["veteran"].flag() || account["posters"].flag());
 }
 
 bool Poster::isDueToday(Call& call) const { return PosterQueue::todaysPoster(call) == name_; }

@@ -13,11 +13,14 @@ constexpr const char* kListField = "alone";  // in an account: the list of the l
 
 struct ModeLimits {
     const char* mode;
-    int requiredFunction;   // number of the function that unlocks the mode; 0: it is always open
+    int function;           // the function that must be unlocked (Locks.h); 0: the mode is always open
     int64_t minWinSeconds;  // least time in which a match can be won
 };
-constexpr ModeLimits kLimits[] = {
-    {"endless", 0, 0}, {"survival", 3, 0}, {"melee", 22, 0}, {"baping", 0, 8}, {"pipeline", 23, 60}};
+constexpr ModeLimits kLimits[] = {{"endless", 0, 0},
+                                  {"survival", FunctionId::survival, 0},
+                                  {"melee", FunctionId::melee, 0},
+                                  {"baping", 0, 8},
+                                  {"pipeline", FunctionId::pipe, 60}};
 const ModeLimits& limitsOf(const Json& match) {
     const std::string mode = match["model"].text(match["mode"].text());
     const auto found = std::ranges::find(kLimits, mode, &ModeLimits::mode);
@@ -83,8 +86,8 @@ Json* SoloMatches::find(Call& call, const char* mode) {
     Json* match = requestedMatch(call, mode);
     if (!match) return nullptr;
     match->set("mode", mode);
-    const int function = limitsOf(*match).requiredFunction;
-    return function == 0 || isFunctionOpen(call.account, function) ? match : nullptr;
+    const int function = limitsOf(*match).function;
+    return function == 0 || isUnlocked(call.account, function) ? match : nullptr;
 }
 
 // The limits come from scripted players, who played some hundred matches of each mode with all bonuses and revivals.

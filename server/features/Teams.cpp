@@ -7,6 +7,7 @@
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
+#include "server/features/Locks.h"
 #include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/LocalServer.h"
@@ -60,16 +61,14 @@ bool refusesInvitation(const Call& call, const Json& guest) {
 
 // The game accepts no invitation, not even to the black hole, until the player has unlocked ranked teams.
 bool isLocked(const Json& guest, const std::string& mode) {
-    enum State { locked, toGuide, open };
     if (Resident::byId(guest["accid"].text())) return false;
-    const Json& locks = guest["locks"];
-    return locks["2"].integer(open) < open || (mode == "devour" && locks["27"].integer(open) == locked);
+    return lockStateOf(guest, FunctionId::rankedTeams) < LockState::introduced ||
+           (mode == "devour" && lockStateOf(guest, FunctionId::blackHole) == LockState::locked);
 }
 
 // Returns true if the player should first play the guide match of the black hole.
 bool needsGuide(const Json& guest, const std::string& mode) {
-    constexpr int kGuideDone = 4;
-    return mode == "devour" && guest["locks"]["27"].integer(kGuideDone) < kGuideDone;
+    return mode == "devour" && lockStateOf(guest, FunctionId::blackHole) != LockState::open;
 }
 
 std::string requestedMode(const Call& call) { return call.params["gameModel"].text() == "devour" ? "devour" : "rank"; }

@@ -22,8 +22,7 @@ constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;  // kinds of meda
 constexpr int kLevels = 30;
 constexpr int kLevelsPerBand = 10;  // levels of a band have the same chances
 constexpr int kFullMoonInterval = 5;
-constexpr int kSafeLevels = 2;                     // the first levels, which have no imp
-constexpr const char* kDivinationFunction = "19";  // key in `account.locks`
+constexpr int kSafeLevels = 2;  // the first levels, which have no imp
 
 const Json& rules(const char* path) { return Economy::at("divination").at(path); }
 int64_t amount(const char* path) { return rules(path).integer(); }
@@ -33,12 +32,6 @@ RewardState statusOf(const Json& today, const Json& task) {
                        today[task["counts"].text()].integer() >= task["need"].integer());
 }
 
-// Returns true if the player has unlocked the house. Other players get no mail about it.
-bool isOpen(const Json& account) {
-    const Json& lock = account["locks"][kDivinationFunction];  // absent in accounts that have everything unlocked
-    return !lock.exists() || lock.integer() > 0;
-}
-
 // Returns the player's record of the day. Before a new day, sends the rewards of finished tasks by mail.
 Json& todayOf(Call& call) {
     Json& house = call.account.ensure("divination");
@@ -46,7 +39,8 @@ Json& todayOf(Call& call) {
         Goods unclaimed;
         for (const Json& task : rules("tasks"))
             if (statusOf(house["today"], task) == claimable) unclaimed += {.props = {{kCoin, task["coins"].integer()}}};
-        if (isOpen(call.account)) sendUnclaimed(call, "占卜屋", unclaimed);
+        // players who haven't unlocked the house get no mail about it
+        if (isUnlocked(call.account, FunctionId::divination)) sendUnclaimed(call, "占卜屋", unclaimed);
     }
     return todaysRecord(house, call.server.now());
 }
@@ -240,7 +234,7 @@ void countForTasks(Call& call, const MatchResult& match) {
 
 // The poster comes once a month.
 int64_t monthOf(Call& call) { return periodAt(Period::month, call.server.now()); }
-const Poster poster("divination", Poster::divination,
+const Poster poster("divination", FunctionId::divination,
                     [](Call& call) { return call.account["divination"]["poster"].integer() != monthOf(call); });
 
 Json hallEntry(Call& call) {

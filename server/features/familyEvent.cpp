@@ -28,7 +28,6 @@ constexpr int kCommonTasks = 5, kExclusiveTasks = 3, kGroups = 3, kMinScore = 10
 constexpr int64_t kUsualScoreRatio = 10000, kLuckyScoreRatio = 15000;
 constexpr int64_t kActivityPerScore = 4;  // activity of a resident that counts as one point
 constexpr int64_t kGuestTotemPlaces = 3;  // places with a guest totem in the next week
-constexpr int kFamilyFunction = 26;       // the families' number among the functions that unlock (Locks.h)
 constexpr const char* kTimeIsUp = "familyEvent.timeIsUp";
 
 const Json& rules() { return table("families")["event"]; }
@@ -305,7 +304,7 @@ std::string whyExcluded(Call& call) {
 }
 
 Json base(Call& call) {
-    if (call.account["locks"][std::to_string(kFamilyFunction)].integer(1) == 0) return {{"hasQualification", false}};
+    if (!isUnlocked(call.account, FunctionId::family)) return {{"hasQualification", false}};
     const int64_t start = startOf(call.server.now());
     const std::string id = familyIdOf(call.account), why = whyExcluded(call);
     Json reply{{"hasQualification", why.empty()},
@@ -632,7 +631,7 @@ Json totems(Call& call) {
 
 // --- The hall's poster, which invites to a family or to the event
 
-const Poster poster("family", kFamilyFunction, [](Call& call) {
+const Poster poster("family", FunctionId::family, [](Call& call) {
     return !call.account["family"]["joined"].flag() || (isRunning(call.server.now()) && whyExcluded(call).empty());
 });
 

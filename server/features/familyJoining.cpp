@@ -17,8 +17,7 @@ enum JoinStatus { inReview, access };
 constexpr int64_t kMinuteMillis = 60'000, kFastApplyMillis = 10 * kMinuteMillis, kInviteAllMillis = 30 * kMinuteMillis;
 constexpr int kFastApplies = 5;  // families that one fast application goes to
 constexpr int kGuestsPerPage = 10, kGuestPages = 3;
-constexpr int kRestlessOneIn = 6;    // of this many residents, one would change families
-constexpr int kFamilyFunction = 26;  // the families' number among the functions that unlock (Locks.h)
+constexpr int kRestlessOneIn = 6;  // of this many residents, one would change families
 constexpr size_t kMaxFound = 50;
 constexpr size_t kMaxCandidates = 300;                       // families to look at for a fast application
 constexpr size_t kMaxRequests = 100, kMaxApplications = 50;  // open requests to a family, and of a player
@@ -182,8 +181,7 @@ Json create(Call& call) {
     const std::string name = requestedFamilyName(call);
     if (!familyIdOf(call.account).empty()) throw Refusal{"你已经有家族了"};
     if (nextJoin(call) > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
-    if (std::string why = unlockHint(call.account, kFamilyFunction); !why.empty() && !call.account["veteran"].flag())
-        throw Refusal{why};
+    if (!isUnlocked(call.account, FunctionId::family)) throw Refusal{unlockHint(call.account, FunctionId::family)};
     if (std::string why = familyNameProblem(call, name); !why.empty()) throw Refusal{why};
     const Goods price{.diamonds = Economy::amount("family.found")};
     if (std::string why = charge(call.account, price); !why.empty()) throw Refusal{why};

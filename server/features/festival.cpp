@@ -181,7 +181,7 @@ Entry entryOf(Call& call) {
     return entry;
 }
 
-const Poster poster("moon", Poster::moonPalace, [](Call& call) { return entryOf(call).shown; });
+const Poster poster("moon", FunctionId::moonPalace, [](Call& call) { return entryOf(call).shown; });
 
 std::function<Json(Call&)> ifRunning(Json (*answer)(Call&)) {
     return

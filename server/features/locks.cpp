@@ -11,21 +11,25 @@
 #include "server/Requests.h"
 
 namespace {
-enum State { locked, toGuide, open = 4 };  // `toGuide`: unlocked, with a guide to come
-constexpr int kTeams = 2, kBlackHole = 27;
 const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // a skin, for finishing the guide
-// The skin house, and a function for the first won skin. The game unlocks both when the player wins a skin.
-constexpr int kOpenedByGame[] = {11, 21};
-constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // these unlock without a guide
+// The game unlocks these when the player wins the first skin.
+constexpr int kUnlockedByGame[] = {FunctionId::skinHouse, FunctionId::firstSkin};
+constexpr int kWithoutGuide[] = {FunctionId::survival,   FunctionId::pass,       FunctionId::pipe,
+                                 FunctionId::domination, FunctionId::userCentre, FunctionId::classic};
 
-Json lockOf(Call& call, int id) {
-    Json& states = call.account.ensure("locks");
-    const std::string key = std::to_string(id);
-    const bool isShared = call.server.options().unlockSharedModes && (id == kTeams || id == kBlackHole);
-    const std::string tip = states[key].integer(open) == locked && !isShared ? unlockHint(call.account, id) : "";
-    if (states[key].integer(open) == locked && tip.empty() && !std::ranges::count(kOpenedByGame, id))
-        states.set(key, int(std::ranges::count(kWithoutGuide, id) ? open : toGuide));
-    return {{"id", id}, {"state", states[key].integer(open)}, {"desc", tip}, {"unlockType", 1}};
+void setLockState(Call& call, int function, LockState state) {
+    call.account.ensure("locks").set(std::to_string(function), int(state));
+}
+
+Json lockOf(Call& call, int function) {
+    const bool isLocked = lockStateOf(call.account, function) == LockState::locked,
+               isShared = call.server.options().unlockSharedModes &&
+                          (function == FunctionId::rankedTeams || function == FunctionId::blackHole);
+    const std::string hint = isLocked && !isShared ? unlockHint(call.account, function) : "";
+    if (isLocked && hint.empty() && !std::ranges::count(kUnlockedByGame, function))
+        setLockState(call, function,
+                     std::ranges::count(kWithoutGuide, function) ? LockState::open : LockState::unlocked);
+    return {{"id", function}, {"state", int(lockStateOf(call.account, function))}, {"desc", hint}, {"unlockType", 1}};
 }
 
 Json unlockInfo(Call& call) {
@@ -43,14 +47,14 @@ Json lockStates(Call& call) {
 }
 
 // Nothing is locked again, and no game can unlock too early. The end of the black-hole guide is rewarded once.
-Json setLockState(Call& call) {
+Json storeReportedState(Call& call) {
     const int function = int(call.params["moduleId"].integer());
-    const std::string id = std::to_string(function);
-    const int64_t state = call.params["status"].integer();
-    if (state <= call.account["locks"][id].integer(open) || state > open) return ok();
-    if (!isFunctionOpen(call.account, function) && !std::ranges::count(kOpenedByGame, function)) return ok();
-    call.account.ensure("locks").set(id, state);
-    if (state != open || id != std::to_string(kBlackHole) || call.account["blackHoleGuided"].flag()) return ok();
+    const auto state = LockState(call.params["status"].integer());
+    if (state <= lockStateOf(call.account, function) || state > LockState::open) return ok();
+    if (!isUnlocked(call.account, function) && !std::ranges::count(kUnlockedByGame, function)) return ok();
+    setLockState(call, function, state);
+    if (state != LockState::open || function != FunctionId::blackHole || call.account["blackHoleGuided"].flag())
+        return ok();
     call.account.set("blackHoleGuided", true);
     return ok(reward(call, kBlackHoleGuide));
 }
@@ -58,15 +62,19 @@ Json setLockState(Call& call) {
 Feature locks("locks", [](Handlers& on) {
     on.newAccount([](Json& account) {
         Json& states = account.ensure("locks");
-        for (const auto& [id, matches] : Economy::at("locks").members()) states.set(id, int(locked));
-        for (int id : kOpenedByGame) states.set(std::to_string(id), int(locked));
+        for (const auto& [id, matches] : Economy::at("locks").members()) states.set(id, int(LockState::locked));
+        for (int id : kUnlockedByGame) states.set(std::to_string(id), int(LockState::locked));
     });
     on.link("guide_unlock_status", lockStates);
-    on.link("guide_set_status", setLockState);
+    on.link("guide_set_status", storeReportedState);
     on.userInfo("unlock_info", unlockInfo);
     on.userInfo("guideBlackHoleReward", [](Call&) { return itemsOf({.props = kBlackHoleGuide.props}); });
 });
 }  // namespace
+
+LockState lockStateOf(const Json& account, int function) {
+    return LockState(account["locks"][std::to_string(function)].integer(int(LockState::open)));
+}
 
 std::string unlockHint(const Json& account, int function) {
     const int64_t days = std::max<int64_t>(1, loginDaysOf(account));
@@ -78,6 +86,6 @@ std::string unlockHint(const Json& account, int function) {
     return tomorrow ? "明天就能解锁" : "";
 }
 
-bool isFunctionOpen(const Json& account, int function) {
-    return account["locks"][std::to_string(function)].integer(open) != locked || unlockHint(account, function).empty();
+bool isUnlocked(const Json& account, int function) {
+    return lockStateOf(account, function) != LockState::locked || unlockHint(account, function).empty();
 }

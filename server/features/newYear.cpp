@@ -17,7 +17,7 @@ const Json& rules() { return Economy::at("newYear"); }
 Json& todayOf(Call& call);
 bool isRunning(Call& call);
 
-const Poster poster("newYear", Poster::activityCentre, isRunning);
+const Poster poster("newYear", FunctionId::activityCentre, isRunning);
 
 void settle(Call& call, const Json&) {
     refundExpiredCoins(call, {{kGem, rules()["goldForGem"].integer()}, {kClover, rules()["goldForClover"].integer()}},

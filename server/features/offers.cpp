@@ -82,7 +82,7 @@ void giveFirst(Call& call) {
     grantPurchase(call, allOffers().first.goods,
                   skin == allOffers().firstSkins.end() ? allOffers().firstSkins[0] : *skin);
 }
-const Poster firstPoster("first", Poster::firstRecharge, firstIsOffered);
+const Poster firstPoster("first", FunctionId::firstRecharge, firstIsOffered);
 
 // --- The newcomers' packs, which are offered after the first recharge
 

@@ -11,6 +11,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/EventHelpers.h"
+#include "server/features/Locks.h"
 #include "server/features/PeriodEnds.h"
 #include "server/features/Skins.h"
 #include "server/Products.h"
@@ -93,12 +94,12 @@ struct Task {
     int id, jump;
     const char *content, *counter;  // `counter`: path of a number in the account that grows by playing
     int times, quality, hardness;   // `hardness`: index of its points in economy.json
-    int lock = 0;                   // the function that the player must have unlocked; 0: none
+    int function = 0;               // that the player must have unlocked; 0: none
 };
 int64_t pointsOf(const Json& pass, const Task& task) {  // half as many more with the king pass
     return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer() * (pass["king"].flag() ? 3 : 2) / 2;
 }
-constexpr int kTasksADay = 5, kTeamFunction = 2, kSurvivalFunction = 3;
+constexpr int kTasksADay = 5;
 // Each day has one task of each hardness. The three tasks of a hardness take turns.
 constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
                            {2, 6, "在无尽模式击败%M0/5%D条蛇", "endless.kills", 5, 2, 1},
@@ -110,15 +111,13 @@ constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.playe
                            {8, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 2},
                            {9, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 3},
                            {10, 6, "在无尽模式击败%M0/20%D条蛇", "endless.kills", 20, 5, 4},
-                           {11, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 0, kSurvivalFunction},
-                           {12, 12, "参与组队排位%M0/1%D局", "progress.teamMatches", 1, 2, 1, kTeamFunction},
-                           {13, 7, "在生存模式玩%M0/4%D局", "survival.played", 4, 3, 2, kSurvivalFunction},
-                           {14, 12, "参与组队排位%M0/3%D局", "progress.teamMatches", 3, 4, 3, kTeamFunction},
+                           {11, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 0, FunctionId::survival},
+                           {12, 12, "参与组队排位%M0/1%D局", "progress.teamMatches", 1, 2, 1, FunctionId::rankedTeams},
+                           {13, 7, "在生存模式玩%M0/4%D局", "survival.played", 4, 3, 2, FunctionId::survival},
+                           {14, 12, "参与组队排位%M0/3%D局", "progress.teamMatches", 3, 4, 3, FunctionId::rankedTeams},
                            {15, 6, "在任意模式玩%M0/12%D局", "history.matches", 12, 5, 4}};
 
-bool isOpen(const Json& account, const Task& task) {
-    return task.lock == 0 || account["locks"][std::to_string(task.lock)].integer(1) > 0;
-}
+bool isOpen(const Json& account, const Task& task) { return task.function == 0 || isUnlocked(account, task.function); }
 const Task& taskOf(const Json& account, int64_t day, int hardness) {
     for (int64_t turn = day + hardness;; ++turn) {  // ends, because the first ten tasks need no unlocked function
         const Task& task = kTasks[turn % int64_t(std::size(kTasks) / kTasksADay) * kTasksADay + hardness];

@@ -31,7 +31,7 @@ void sendRewards(Call& call, const char* event, const Goods& goods) {
 Json dots(Call& call);
 void settle(Call& call, const Json& record);
 bool isRunning(Call& call);
-const Poster poster("ladders", Poster::activityCentre, isRunning);
+const Poster poster("ladders", FunctionId::activityCentre, isRunning);
 
 CentreEvent ladders(
     {.type = 17,

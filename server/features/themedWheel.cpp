@@ -19,7 +19,7 @@ const Json& prizes() { return rules()["prizes"]; }
 Json& todayOf(Call& call);  // `free`, and the packs that were bought today
 
 bool isRunning(Call& call);
-const Poster wheelPoster("wheel", Poster::activityCentre, isRunning);
+const Poster wheelPoster("wheel", FunctionId::activityCentre, isRunning);
 
 // Returns what the hall needs for the wheel's poster, which shows the best prizes.
 Json poster(Call& call) {
