@@ -189,16 +189,21 @@ TEST_F(FarmRewards, LimitsHowOftenGoodsAreExchanged) {
 
 TEST_F(FarmRewards, InvitesEachPlayerOnceWhoHasNotVisitedTheFarm) {
     const auto isInvited = [this] { return request("refresh_hall")["data"]["fineFoodPopup"] == 0; };
-    server.account("100001").ensure("locks").set("4", 1);
+    const auto account = [this]() -> Json& { return server.account("100001"); };
     EXPECT_FALSE(isInvited());
     farm().erase("seen");
-    server.account("100001").ensure("locks").set("4", 0);
-    EXPECT_FALSE(isInvited());
-    server.account("100001").ensure("locks").set("4", 1);
-    server.account("100001").set("veteran", false);  // in the first week, the button itself draws attention to the farm
-    EXPECT_FALSE(isInvited());
-    server.account("100001").set("veteran", true);
-    EXPECT_TRUE(isInvited());
+    EXPECT_FALSE(isInvited());  // experienced players see no posters
+    account().set("veteran", false).ensure("history").set("days", 7);
+    EXPECT_FALSE(isInvited());  // in the first week, the button itself draws attention to the farm
+    account().ensure("history").set("days", 8);
+    for (const Json& locks : {Json(), Json::object(), Json{{"4", 1}}}) {  // old accounts have no locks
+        account().set("locks", locks);
+        farm().erase("invited");
+        EXPECT_TRUE(isInvited()) << locks.dump();
+        EXPECT_FALSE(isInvited());
+    }
+    farm().erase("invited");
+    farm().set("seen", now / 1000);
     EXPECT_FALSE(isInvited());
 }
 

@@ -2,17 +2,16 @@
 // don't see it in their first week, because the farm's button introduces itself then.
 
 #include "server/features/Farm.h"
-#include "server/features/History.h"
+#include "server/features/Posters.h"
 
 namespace {
-constexpr const char* kFarmFunction = "4";  // key in `account.locks`
 enum PopupState { due, notDue };
 
 Json popupState(Call& call) {
     Json& farm = farmOf(call);
-    const bool isUnlocked =
-        call.account["locks"].has(kFarmFunction) && call.account["locks"][kFarmFunction].integer() > 0;
-    if (!isUnlocked || isFirstWeek(call.account) || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
+    if (!isUnlocked(call.account, FunctionId::farm) || !Poster::areShownTo(call.account) || farm.has("seen") ||
+        farm["invited"].flag())
+        return Json(notDue);
     farm.set("invited", true);
     return Json(due);
 }
