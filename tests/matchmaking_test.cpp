@@ -4,6 +4,7 @@
 #include <numeric>
 #include <set>
 
+#include "server/features/Locks.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
@@ -86,6 +87,25 @@ TEST_F(BlackHoleSeason, EachSeasonIsPaidOnce) {
     EXPECT_FALSE(season.has("lastSeasonInfo"));
     EXPECT_EQ(season["seasonInfo"]["id"], 30110);
     EXPECT_EQ(season["seasonInfo"]["star"], 1);
+}
+
+// Until the guide match is over, a game that asks for a room gets one for the guide, which it plays without the server.
+TEST_F(Matchmaking, NewPlayersBeginTheBlackHoleWithItsGuide) {
+    constexpr int kGuideMap = 13;
+    const std::string function = std::to_string(FunctionId::blackHole);
+    TestClient me(*server, Channel::game);
+    me.logIn("me");
+    ask("userInfo");
+    server->account("me").ensure("history").set("matches", 10);
+    ask("guide_unlock_status", {{"moduleIds", function}});
+    for (const auto state : {LockState::unlocked, LockState::introduced, LockState::visited, LockState::open}) {
+        SCOPED_TRACE(int(state));
+        const bool guideOver = state == LockState::open;
+        ask("guide_set_status", {{"moduleId", function}, {"status", int(state)}});
+        me.send(Messages::JoInRoom);
+        EXPECT_EQ(isInMatch(*server, "me"), guideOver);
+        EXPECT_EQ(lastMessage(me, Messages::CreateRoom)["mapId"] == kGuideMap, !guideOver);
+    }
 }
 
 // Two players and a resident play in a room for forty, and return to their team.
@@ -179,6 +199,22 @@ TEST_F(Matchmaking, RankedMatchesAreAmongEqualsAndVary) {
             EXPECT_LE(metAgain, 2);
             lastOthers = others;
         }
+    }
+}
+
+// The server has cancelled the match, because no game joined it in time. The player hasn't played the guide of the black
+// hole yet.
+TEST_F(Matchmaking, ReplacesALostRoomByOneForTheSameMode) {
+    TestClient me(*server, Channel::game);
+    me.logIn("me");
+    for (const char* mode : {"devour", "rank"}) {
+        SCOPED_TRACE(mode);
+        me.send(Messages::Matching, {{"gameModel", mode}});
+        advance(2 * kMinute);
+        ASSERT_FALSE(server->account("me").has("room"));
+        me.send(Messages::JoInRoom);
+        EXPECT_TRUE(isInMatch(*server, "me"));
+        EXPECT_EQ(server->account("me")["room"]["model"], mode);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "server/Economy.h"
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
+#include "server/features/Locks.h"
 #include "server/features/Mail.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
@@ -252,7 +253,7 @@ void openRoom(Call& call, const RoomMode& mode, const std::vector<std::vector<st
             if (Resident::byId(accid)) continue;
             // stored now, because friends may leave before the match ends
             Json& account = call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
-            account.set("leftHall", true);
+            account.set("leftHall", true).set("lastRoomModel", mode.name);
             SoloMatches::end(account, call.server);
             sendRoom(call, accid, room);
         }
@@ -278,17 +279,17 @@ Json tryOpenRoom(Call& call) {
     return ok();
 }
 
-// Handles a game that wants to enter a room. It gets its player's current room, or else a new one.
+// Handles a game that wants to enter a room. It gets its player's current room. If that is gone, it gets a new one for the
+// same mode, because the game doesn't say which mode it needs.
 void join(Call& call) {
-    // The state of the black hole's function lock (27) after the guide match
-    enum { guidePlayed = 2 };
     const Json room = Matches::of(call.server).roomOf(call.accid, false);
-    const bool needsGuide = !call.account.has("room") && call.account["locks"]["27"].integer(guidePlayed) < guidePlayed;
+    const std::string model = call.account["room"]["model"].text(call.account["lastRoomModel"].text());
+    const bool needsGuide = model.empty() && lockStateOf(call.account, FunctionId::blackHole) != LockState::open;
     if (room.exists()) sendRoom(call, call.accid, room);
     // The first match of the black hole is a guide. The game plays it without the server.
     else if (needsGuide)
         sendRoom(call, call.accid, newRoom(call, roomModeOf("devour"), {{call.accid}}, call.server.now()));
-    else openRoom(call, roomModeOf(call.account["room"]["model"].text()), {{call.accid}}, call.server.now());
+    else openRoom(call, roomModeOf(model), {{call.accid}}, call.server.now());
 }
 
 // Returns the players whom the black hole's matching screen shows. The screen fills up with residents before the match
