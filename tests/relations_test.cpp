@@ -6,6 +6,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/parts/players/Avatar.h"
 #include "src/parts/popups/TipPanel.h"
+#include "src/parts/requests/Machine.h"
 #include "src/player/HallState.h"
 #include "src/screens/socialContact/Texts.h"
 #include "tests/logged_in.h"
@@ -683,6 +684,21 @@ TEST_F(RelationScreens, ClaimARewardOnceIfTheWindowCloses) {
     EXPECT_EQ(countSent()["link achievement_task_reward"], 1);
     EXPECT_EQ(PD::user.coin, before + 500);
     EXPECT_EQ(wallet("gold"), PD::user.coin);
+}
+
+TEST_F(RelationScreens, LoadTheBagAgainIfATokenIsGone) {
+    change([](Json& account) { account.ensure("tokensTold").set(std::to_string(kLock), 1); });
+    const auto bagLoadsAfter = [this](const char* link, const Json& params) {
+        countSent();
+        int64_t code = 0;
+        Machine::claim(nullptr, link, params, {.apply = [&](const Reply& reply) { code = reply["code"].integer(); }});
+        driver.wait(5);
+        EXPECT_GT(code, 0);
+        return countSent()["link backpack"];
+    };
+    EXPECT_EQ(bagLoadsAfter("apply_establish_relation", {{"friendType", 0}, {"otherAccid", partner}}), 1);
+    // The player hasn't reached this level.
+    EXPECT_EQ(bagLoadsAfter("achievement_task_reward", {{"taskKey", "1_0"}, {"type", 0}}), 0);
 }
 
 TEST_F(RelationScreens, IgnoreALateBoardOfAnotherPeriod) {

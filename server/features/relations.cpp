@@ -13,6 +13,7 @@
 #include <optional>
 
 #include "engine/base/Whole.h"
+#include "native/Messages.h"
 #include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
@@ -28,7 +29,7 @@ constexpr int kKinds = 4, kPartner = 0, kPlaces = 10;
 constexpr std::array kNames{"拍档", "闺蜜", "死党", "挚友"};
 enum Answer { yes = 1, no };
 enum RequestType { toBegin = 1, toEnd };
-enum RefusalCode { tooPoor = 402, notFound = 404, noRequest, full, already, changed, notReached };
+enum RefusalCode { tooPoor = 402, notFound = 404, noRequest, full, already, notReached };
 constexpr int64_t kDayMillis = 24 * 3600'000LL,
                   kDeclineCooldown = 7 * kDayMillis;         // before a declined resident asks again
 constexpr int64_t kRequestLifetimeMillis = 14 * kDayMillis;  // then the sender takes the request back
@@ -269,7 +270,7 @@ Json apply(Call& call) {
     const int item = int(rule["item"].integer());
     const int64_t num = rule["num"].integer(), owned = std::min(num, propCount(call.account, item));
     if (owned < std::min(num, call.account["tokensTold"][std::to_string(item)].integer()))
-        return refused(changed, "信物的数量变了，请重新打开这里");
+        return refused(ReplyCode::outOfDate, "信物的数量变了，请重新打开这里");
     Goods price{.gold = (num - owned) * rule["gold"].integer(),
                 .diamonds = (num - owned) * rule["diamonds"].integer(),
                 .props = {{item, owned}}};
