@@ -307,7 +307,9 @@ TEST_F(FarmServer, RefusesImpossibleReports) {
     EXPECT_NE(request("setInfo", report("[40,0,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
     EXPECT_NE(request("setInfo", report("[1]", 5))["code"].integer(), 0);
     EXPECT_NE(request("setInfo", report("[8,-7,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
+    const Json before = server.readAccount("100001")["farm"];
     EXPECT_NE(request("upgrade", report(kSite, 5).set("level", 9))["code"].integer(), 0);  // the table has no such dish
+    EXPECT_EQ(server.readAccount("100001")["farm"], before);
 
     request("setInfo",
             report(kSite, 5).set("buy_times", "[7,3]").set("junior_box", "[[39,5],[5,2],[4,-3],[4,1000000]]"));
