@@ -285,7 +285,7 @@ const Command kCommands[] = {
      "expect sent PATTERN        fails if the game has not sent this; * matches any text\n"
      "expect no NAME             fails if the node is visible\n"
      "expect quiet               fails if there has been a warning\n"
-     "expect sums                fails if the game shows other amounts of money or items than the server has",
+     "expect sums                fails if the game shows other money, items or dress value than the server has",
      expect},
     {"shot", 1, "shot FILE.png              saves a screenshot", shot},
     {"tree", 0, "tree [NAME]                lists the nodes on the screen, and whether they can be tapped",

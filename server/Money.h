@@ -17,9 +17,11 @@ std::string charge(Json& account, const Goods& price);
 // Adds goods to the account and returns the reward record of the reply: `gold`, `diamonds`, `coin` and `prop`, a list
 // of {id, num}. Gold and diamonds among the items go to the wallet, and VIP items extend the ad-free time. An item that
 // the player can't use is replaced (Owned.h). Its row then also has `changeId` and `changeNum`. With a call, the record
-// also has `dressInfo` if the dress value has risen since the last reward (Dress.h).
+// also has `dressInfo` if the dress value has risen since the last reward (Dress.h). Each rise is reported only once. If
+// the game doesn't get the record now, or doesn't read its `dressInfo`, pass the account instead. Then the next reward
+// reports the rise.
 Json reward(Json& account, int64_t now, const Goods& goods);
-Json reward(Call& call, const Goods& goods);
+[[nodiscard]] Json reward(Call& call, const Goods& goods);
 
 void giveSkin(Json& account, int id);  // for good, even if it was lent before; a new skin raises the dress value
 

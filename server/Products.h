@@ -3,7 +3,7 @@
 // calls `give`.
 //
 //     addProduct({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) {
-//         reward(call, {.props = {{ItemId::vipWeek, 1}}});
+//         reward(call.account, call.server.now(), {.props = {{ItemId::vipWeek, 1}}});
 //     }});
 
 #include <functional>

@@ -63,7 +63,8 @@ void checkNames(const std::string& what, const std::vector<std::string>& names) 
         if (!known.insert(name).second) Log::warnOnce(what + " " + name, "two " + what + " are called " + name);
 }
 
-// Compares the money and items that the player sees with the server's account. Returns "" or the differences.
+// Compares the money, the items and the dress value that the player sees with the server's account. Returns "" or the
+// differences.
 std::string findWrongSums(App& app) {
     std::string differences;
     auto compare = [&](const char* what, double shown, const Json& held) {
@@ -75,6 +76,9 @@ std::string findWrongSums(App& app) {
         const Json& account = server.account(PD::user.accid);
         compare("coins", PD::user.coin, account["wallet"]["gold"]);
         compare("diamonds", PD::user.diamond, account["wallet"]["diamonds"]);
+        // The next reward reports the part that the game doesn't know yet.
+        compare("points of dress value", PD::user.dressVal,
+                account["user"]["dress_val"].number() - account["dressUntold"].number());
         for (const auto& [what, shown, id] : {std::tuple{"revive cards", PD::packet.reviveCard, TM::ID_REVIVECARD},
                                               {"tickets", PD::packet.ticket, TM::ID_TICKET},
                                               {"bugles", PD::packet.bugle, TM::ID_CHATLABA},

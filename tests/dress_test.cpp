@@ -11,7 +11,9 @@
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/player/User.h"
-#include "tests/harness.h"
+#include "src/screens/hall/HallPanel.h"
+#include "tests/logged_in.h"
+#include "tests/server_host.h"
 
 namespace {
 class Dress : public ScreenTest {
@@ -221,4 +223,57 @@ TEST(DressServer, ReportsTheRiseThroughEachNewSkinOnce) {
     EXPECT_LT(rise["now_rank"].integer(), rise["ori_rank"].integer());
     EXPECT_EQ(rise["near_rank"][0]["accid"], "1");
     EXPECT_FALSE(reward(call, {.gold = 1}).has("dressInfo"));
+}
+
+// The game learns of each rise from the next reply whose `dressInfo` it reads.
+TEST(DressServer, KeepsARiseThatTheGameHasNotReadYet) {
+    using Request = std::pair<const char*, Json>;
+    const std::vector<Request> kCases[] = {
+        {{"refresh_hall", {}}},  // grants a frame and avatars
+        {{"fight_start", {}}, {"settleWJ", {{"len", 500}, {"kill", 1}, {"rank", 1}}}},
+        {{"more_model_start", {{"model", "baping"}}}, {"more_model_settle", {{"isWin", 0}, {"gameTime", 60}}}},
+        {{"readNameReward", {}}},
+    };
+    for (const std::vector<Request>& requests : kCases) {
+        ServerHost host;
+        LocalServer server(host.options());
+        Json& account = server.account("a");
+        const int64_t before = account["user"]["dress_val"].integer();
+        account.ensure("history").set("days", 7);
+        account.ensure("identity").set("reward", true);
+        giveSkin(account, 14);
+        for (const auto& [link, params] : requests) {
+            EXPECT_EQ(callLink(server, link, params)["code"], 0) << link;
+            host.now += 60'000;
+        }
+        Call call{server, "", 0, 0, "a", server.account("a"), {}};
+        EXPECT_EQ(reward(call, {.gold = 1})["dressInfo"]["add_dress"],
+                  call.account["user"]["dress_val"].integer() - before)
+            << requests.back().first;
+    }
+}
+
+TEST(DressServer, ReportsAFrameThatTheEndOfASeasonGrants) {
+    ServerHost host;
+    LocalServer server(host.options());
+    Json& account = server.account("a");
+    const int64_t before = account["user"]["dress_val"].integer();
+    account.set("rank", {{"stars", 30}, {"season", 1}});
+    const Json rise = callLink(server, "receive_season_reward")["data"]["dressInfo"];
+    EXPECT_GT(rise["add_dress"].integer(), 0);
+    EXPECT_EQ(rise["dress_val"].integer(), before + rise["add_dress"].integer());
+}
+
+namespace {
+struct DressInHall : LoggedIn {};
+}  // namespace
+
+TEST_F(DressInHall, IsUpToDateAfterTheNextReward) {
+    const auto valueOnServer = [this] { return account()["user"]["dress_val"].number(); };
+    playAll({"account history.days 60", "account sign.day 0"});
+    HallPanel::current()->refushHall();  // grants frames and avatars
+    driver.wait(1);
+    ASSERT_LT(PD::user.dressVal, valueOnServer());
+    playAll({"open SignPanel", "tap selectLayou", "tap btn_reward", "wait 1"});
+    EXPECT_EQ(PD::user.dressVal, valueOnServer());
 }

@@ -19,7 +19,7 @@ bool isOneBugle(const Call& call) {
 Json buy(Call& call) {
     if (!isOneBugle(call)) return refused(kRefused, "该道具暂不出售");
     if (std::string why = charge(call.account, {.diamonds = price()}); !why.empty()) return refused(kNone, why);
-    reward(call, {.props = {{ItemId::bugle, 1}}});
+    reward(call.account, call.server.now(), {.props = {{ItemId::bugle, 1}}});
     return ok();
 }
 

@@ -11,7 +11,7 @@ Json exchange(Call& call) {
     if (num < 1) return refused(kTooFew, "数量不正确");
     if (num > wallet["colorful"].integer()) return refused(kTooFew, "彩钻不足");
     wallet.addTo("colorful", -num);
-    reward(call, {.diamonds = num});
+    reward(call.account, call.server.now(), {.diamonds = num});
     return ok();
 }
 

@@ -105,7 +105,7 @@ Goods wonIn(const Json& run) {
 void payRun(Call& call, Json& run) {
     if (run["paid"].flag()) return;
     run.set("paid", true);
-    reward(call, wonIn(run));
+    reward(call.account, call.server.now(), wonIn(run));
 }
 Json finish(Call& call) {
     Json& house = call.account.ensure("divination");
@@ -206,7 +206,7 @@ Json claimTask(Call& call) {
         const RewardState status = statusOf(todayOf(call), task);
         if (status != claimable) return refused(kNotPossible, status == claimed ? "奖励已领取" : "任务还没完成");
         todayOf(call).ensure("claimed").push(task["id"]);
-        reward(call, {.props = {{kCoin, task["coins"].integer()}}});
+        reward(call.account, call.server.now(), {.props = {{kCoin, task["coins"].integer()}}});
         return ok({{"divinationCoin", task["coins"]}});
     }
     return refused(kNotPossible, "没有这个任务");

@@ -63,7 +63,8 @@ Json settle(Call& call) {
     countPaidMatch(call);
     if (result.won && result.credible)
         addScore(call.account, boardOf((*match)["model"]), speedOf(result.seconds), call.server.now());
-    Json data = paid ? reward(call, rewardFor(result.won, result.seconds)) : Json::object();
+    // the results don't read `dressInfo`
+    Json data = paid ? reward(call.account, call.server.now(), rewardFor(result.won, result.seconds)) : Json::object();
     data.set("gameTime", result.seconds).set("extraDiamond", adDiamonds(result.won, result.seconds));
     Json reply = paid ? ok(data) : refused(ReplyCode::matchNotPaid, "今日奖励次数已达上限");
     reply.set("data", data);

@@ -39,7 +39,7 @@ Json draw(Call& call) {
         list.push({{"gold", gold}, {"is_double", int(doubled)}});
         total += gold;
     }
-    reward(call, {.gold = total});
+    reward(call.account, call.server.now(), {.gold = total});
     call.account.ensure("progress").addTo("goldDraws", ten ? kTen : 1);
     return ok({{"drawList", list}, {"totalGold", total}, {"drawOne", setting("one")}, {"drawTen", setting("ten")}});
 }

@@ -99,7 +99,7 @@ Json settle(Call& call) {
     const int64_t gold = payment.gold, diamonds = payment.diamonds, played = endless["played"].integer() + 1;
     const int64_t coins = result.counts ? familyCoins(call) : 0;
     payment.props.push_back({ItemId::familyCoin, coins});
-    reward(call, payment);
+    reward(call.account, call.server.now(), payment);
     countMatch(call, result);
     endless.set("played", played);
     countPaidMatch(call);
@@ -134,7 +134,7 @@ Json grantAdReward(Call& call, const Json& match) {
     int64_t gold = settled["cur_reward"]["nggold"].integer(), diamonds = settled["cur_reward"]["diamonds"].integer();
     int64_t totalGold = gold * kAdFactor,
             totalDiamonds = diamonds * (settled["luck_reward"] == true ? kLuckyRate : kAdFactor);
-    reward(call, {.gold = totalGold - gold, .diamonds = totalDiamonds - diamonds});
+    reward(call.account, call.server.now(), {.gold = totalGold - gold, .diamonds = totalDiamonds - diamonds});
     // The family coins were already paid, but the game shows everything that the match has brought.
     return {{"diamonds", totalDiamonds},
             {"nggold", totalGold},

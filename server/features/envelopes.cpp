@@ -170,7 +170,7 @@ Json takeShare(Call& call) {
     if (sharesLeft <= 0 || isReserved) return refuseWithShares(kAllTaken, "红包已被领完");
     const int64_t share = shareOf(*envelope, call.accid);
     envelope->ensure("taken").push({{"accid", call.accid}, {"diamonds", share}, {"time", call.server.now() / kSecond}});
-    reward(call, {.diamonds = share});
+    reward(call.account, call.server.now(), {.diamonds = share});
     Json data = sharesTaken(call, *envelope).set("diamonds", share);
     if (call.account.addTo("envelopes", 1)["envelopes"].integer() % kQuizEvery == 0) data.set("verify", 1);
     thank(call, *envelope);

@@ -408,7 +408,7 @@ Json claimMilestone(Call& call) {
             const bool isRequested = level == -1 || (milestone["level"] == level && type == &kind - kMilestones + 1);
             if (!isRequested || milestone[kind.status] != int(ready)) continue;
             ownEvent(call).ensure("claimed").push(kind.name + milestone["level"].text());
-            reward(call, kind.rewardOf(milestone));
+            reward(call.account, call.server.now(), kind.rewardOf(milestone));
             for (const Json& item : milestone[kind.rewards]) won.push(item);
         }
     if (won.empty()) throw Refusal{"无可领取的奖励"};

@@ -174,7 +174,7 @@ Json openBox(Call& call) {
     if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != int(Box::open))
         throw Refusal{"宝箱还不能领取"};
     boxClaims(call).ensure("claimed").push(box);
-    reward(call, boxGoods(box));
+    reward(call.account, call.server.now(), boxGoods(box));
     return {{"items", messageItems(boxGoods(box))}};
 }
 

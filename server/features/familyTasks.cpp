@@ -104,11 +104,11 @@ Json claim(Call& call) {
         if (wasClaimed) throw Refusal{"奖励已领取"};
         if (forAd) {
             done.ensure("adverts").push(task["id"]);
-            reward(call, goodsOf(task, "advert"));
+            reward(call.account, call.server.now(), goodsOf(task, "advert"));
         }
         if (status == finished) {
             done.ensure("paid").push(task["id"]);
-            reward(call, goodsOf(task, "task"));
+            reward(call.account, call.server.now(), goodsOf(task, "task"));
             addFamilyWork(call, Economy::amount("family.work.task"));
         }
         showDots(call);

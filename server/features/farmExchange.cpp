@@ -59,7 +59,7 @@ Json exchange(Call& call) {
     Json data{{"propId", offer->item}, {"propNum", offer->num}, {"owned", 0}, {"costFoodValue", offer->price}};
     if (offer->item == ItemId::diamonds) {
         farmOf(call).ensure("today").ensure("exchanged").addTo(std::to_string(offer->id), 1);
-        reward(call, {.diamonds = offer->num});
+        reward(call.account, call.server.now(), {.diamonds = offer->num});
     } else {
         farmOf(call).ensure("exchanged").push(offer->item);
         giveSkin(call.account, offer->item);

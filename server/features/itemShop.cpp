@@ -92,7 +92,7 @@ Json buy(Call& call) {
         throw Refusal{why};
     purchases.addTo(key, 1);
     const Goods won = contentOf(goods);
-    reward(call, won);
+    reward(call.account, call.server.now(), won);
     return {{"universalRewards", {{"items", messageItems(won)}}}};
 }
 

@@ -243,7 +243,8 @@ Feature login("login", [](Handlers& on) {
     on.link("readNameReward", [](Call& call) {
         if (!call.account["identity"]["reward"].flag()) return refused(1, "奖励已领取");
         call.account.ensure("identity").set("reward", false);
-        return ok(reward(call, kIdentityReward));
+        // the game doesn't read `dressInfo` here
+        return ok(reward(call.account, call.server.now(), kIdentityReward));
     });
     // The game never sends a player to the identity form, because the form has no way out. That also holds for players
     // who were asked once and never answered.

@@ -65,7 +65,7 @@ void sellPacks() {
     for (const Pack& pack : packList()) {
         int64_t total = pack.diamonds + pack.gift;
         addProduct({.id = kFirstPack + index, .name = "钻石", .price = pack.price, .give = [total](Call& call) {
-                        reward(call, {.diamonds = total});
+                        reward(call.account, call.server.now(), {.diamonds = total});
                     }});
         addProduct({.id = kFirstColorful + index, .name = "彩钻", .price = pack.price, .give = [total](Call& call) {
                         Json& wallet = call.account.ensure("wallet");

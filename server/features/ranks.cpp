@@ -253,9 +253,9 @@ void payOut(Call& call, RankMail& mail, std::string_view board, const char* boar
     const std::vector<Step> steps = stepsOf(board, period);
     const Step* step = stepAt(steps, place);
     if (board != kBoardShownInHall) mail.add(std::string(boardName) + periodName, place, step);
-    else if (step)
+    else if (step)  // without `dressInfo`, which could be outdated when the hall asks for the reward
         call.account.ensure("rankWon").set(period == Period::day ? "daily" : key,
-                                           reward(call, step->goods).set("of", number));
+                                           reward(call.account, call.server.now(), step->goods).set("of", number));
 }
 
 constexpr struct {

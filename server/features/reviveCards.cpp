@@ -94,7 +94,7 @@ Feature reviveCards("reviveCards", [](Handlers& on) {
     on.newAccount([](Json& account) { account.set("reviveCards", Json::object()); });
     const Offer& sold = *std::ranges::find(kOffers, Offer::money, &Offer::type);
     addProduct({.id = kProduct, .name = "复活卡", .price = int(sold.price), .give = [&sold](Call& call) {
-                    reward(call, {.props = {sold.goods}});
+                    reward(call.account, call.server.now(), {.props = {sold.goods}});
                 }});
     on.link("getConf", offers);
     on.link("seeAdGetReward", [](Call& call) { return claimOffer(call, Offer::ad); });

@@ -116,7 +116,8 @@ Json claim(Call& call) {
     if (way == multiple) factor = kMultiple;
     else if (way == again) factor = kMultiple - 1;
     const int64_t amount = day.value * factor;
-    Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
+    Json won = reward(call.account, call.server.now(),
+                      {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
     won.set("skins", Json::list());
     if (!isMoney(day)) winSkin(call, day, won);
     const Json dressGain = takeDressGain(call);

@@ -53,7 +53,7 @@ void give(Call& call, const Json& pack) {
         grantPurchase(call, goodsIn(pack["goods"].text()), item);
         return;
     }
-    reward(call, goodsIn(pack["goods"].text()));
+    reward(call.account, call.server.now(), goodsIn(pack["goods"].text()));
     for (int skin : skins) grantPurchase(call, {}, skin);
 }
 

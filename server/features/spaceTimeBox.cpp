@@ -92,7 +92,7 @@ Feature feature("spaceTimeBox", [](Handlers& on) {
                       .price = int(key["price"].integer()),
                       .give =
                           [num = key["num"].integer()](Call& call) {
-                              reward(call, {.props = {{kRedKey, num}}});
+                              reward(call.account, call.server.now(), {.props = {{kRedKey, num}}});
                           },
                       .refusalReason = purchaseProblem});
     event.link(on, "space_time_box", page);

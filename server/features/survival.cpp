@@ -46,7 +46,7 @@ Json settle(Call& call) {
                                : std::min(amount("match.survival.gold") + score / amount("match.survival.scorePerGold"),
                                           amount("match.survival.mostGold"));
     const int64_t gold = Skins::withBonus(call, Skins::BonusKind::gold, earned);
-    reward(call, {.gold = gold});
+    reward(call.account, call.server.now(), {.gold = gold});
     countMatch(call, result);
     countPaidMatch(call);
     addToDayTotal(call, DayTotal::survivalScore, score);

@@ -126,7 +126,7 @@ Json swap(Call& call) {
         return refused(kTooFew, reason);
     const int64_t num = times * rules()["swap"]["coins"].integer();
     record.set("swaps", swapsBefore + times);
-    reward(call, {.props = {{ItemId::dragonCoin, num}}});
+    reward(call.account, call.server.now(), {.props = {{ItemId::dragonCoin, num}}});
     return ok({{"reward", coins(num)}, {"times", swapsBefore + times}});
 }
 
@@ -134,7 +134,7 @@ Json claimFree(Call& call) {
     if (todayOf(call)["free"].flag()) return refused(kRefused, "今天已经领过啦");
     todayOf(call).set("free", true);
     const int64_t num = rules()["free"].integer();
-    reward(call, {.props = {{ItemId::dragonCoin, num}}});
+    reward(call.account, call.server.now(), {.props = {{ItemId::dragonCoin, num}}});
     return ok({{"reward", coins(num)}});
 }
 

@@ -158,10 +158,10 @@ void grantEarnedWearables(Call& call) {
         return !owns(call, item) && item.milestone != dress && reached(call, item.milestone) >= item.needed;
     };
     for (const Wearable& frame : kFrames)
-        if (isDue(frame)) reward(call, {.props = {{frame.id, 1}}});
+        if (isDue(frame)) reward(call.account, call.server.now(), {.props = {{frame.id, 1}}});
     for (const Wearable& avatar : kAvatarList)
         if (isDue(avatar)) {
-            reward(call, {.props = {{avatar.id, 1}}});
+            reward(call.account, call.server.now(), {.props = {{avatar.id, 1}}});
             call.account.set("newAvatar", avatar.id).set("newAvatarDay", gameDay(call.server.now()));
         }
 }

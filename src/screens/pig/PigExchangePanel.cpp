@@ -208,8 +208,8 @@ private:
         if (diamonds) PD::setDiamond(num, true);
         const RewardRow row = diamonds ? Json::list({TM::HEART_DIAMOND, num})
                                        : Json::list({TM::SKIN_TYPE, id, data["owned"].integer() == 1 ? num : 0});
-        RewardMg::showReward({row}, {.frame = RewardMg::grid,
-                                     .callback = [dress = data["dressInfo"]] { UpDressMg::showUpDress(dress); }});
+        RewardMg::showReward({row},
+                             {.frame = RewardMg::grid, .callback = UpDressMg::storeAndShowLater(data["dressInfo"])});
         pay(data["costFoodValue"]);
     }
 
