@@ -3,8 +3,10 @@
 
 #include <ctime>
 #include <limits>
+#include <stdexcept>
 
 #include "engine/io/Json.h"
+#include "engine/io/Undo.h"
 
 template <class T>
 concept HasMembers = requires(T value) {
@@ -63,15 +65,23 @@ TEST(Json, LimitsTheDepth) {
 
 // Strangers may send texts that are meant to slow the game down.
 TEST(Json, HandlesLargeObjectsInLinearTime) {
-    constexpr int kMembers = 100'000;
-    std::string text = "{";
-    for (int i = 0; i < kMembers; ++i) text += "\"member" + std::to_string(i) + "\":" + std::to_string(i) + ",";
-    text.back() = '}';
-    const std::clock_t begin = std::clock();
-    Json large = Json::parse(text);
-    for (int i = 0; i < kMembers; ++i) large.addTo("member" + std::to_string(i), 1);
-    EXPECT_EQ(large["member77777"].integer(), 77778);
-    EXPECT_LT(double(std::clock() - begin) / CLOCKS_PER_SEC, 5);
+    // Returns the processor time for reading and changing some objects of the same size.
+    const auto measure = [](int objects, int members) {
+        std::string text = "{";
+        for (int i = 0; i < members; ++i) text += "\"member" + std::to_string(i) + "\":" + std::to_string(i) + ",";
+        text.back() = '}';
+        const std::clock_t begin = std::clock();
+        std::vector<Json> all;
+        while (int(all.size()) < objects) {
+            Json& object = all.emplace_back(Json::parse(text));
+            for (int i = 0; i < members; ++i) object.addTo("member" + std::to_string(i), 1);
+        }
+        const std::clock_t end = std::clock();
+        EXPECT_EQ(all.back()["member7777"].integer(), 7778);
+        return double(end - begin);
+    };
+    // If each access compared all names, the large object would take ten times as long as ten small ones.
+    EXPECT_LT(measure(1, 100'000), 5 * measure(10, 10'000));
 }
 
 TEST(Json, ADuplicateNameReplacesTheFirstValue) {
@@ -107,6 +117,45 @@ TEST(Json, ChangesRecordsInPlace) {
     EXPECT_FALSE(record["many"].has("5"));
     constexpr int64_t kLargest = std::numeric_limits<int64_t>::max();
     EXPECT_EQ(record.set("full", kLargest - 1).addTo("full", 10)["full"], kLargest);
+}
+
+// Each write needs a list or an object. It may replace what an old account has in its place, but not delete anything.
+TEST(Json, AWriteOfAnotherKindDeletesNothing) {
+    struct Write {
+        const char* name;
+        void (*write)(Json& value);
+        const char *toEmpty, *toObject, *toList;  // the results for values without parts, for {"a":[1]} and for [1,2]
+    };
+    constexpr const char* kThrows = nullptr;
+    const Write writes[] = {
+        {"set", [](Json& value) { value.set("n", 3); }, R"({"n":3})", R"({"a":[1],"n":3})", kThrows},
+        {"addTo", [](Json& value) { value.addTo("n", 3); }, R"({"n":3})", R"({"a":[1],"n":3})", kThrows},
+        {"ensure", [](Json& value) { value.ensure("n") = 3; }, R"({"n":3})", R"({"a":[1],"n":3})", kThrows},
+        {"push", [](Json& value) { value.push(3); }, "[3]", kThrows, "[1,2,3]"},
+        {"addTo a list", [](Json& value) { value.addTo("a", 3); }, R"({"a":3})", kThrows, kThrows},
+        {"set a list", [](Json& value) { value.set("a", 3); }, R"({"a":3})", R"({"a":3})", kThrows},
+    };
+    const Json object{{"a", Json::list({1})}}, list = Json::list({1, 2});
+    for (const Write& write : writes) {
+        const auto check = [&write](const Json& before, const char* expected) {
+            SCOPED_TRACE(write.name + (" " + before.dump()));
+            Json value = before;
+            if (expected) {
+                write.write(value);
+                EXPECT_EQ(value.dump(), expected);
+            } else {
+                Undo undo(value);
+                EXPECT_THROW(write.write(value), std::logic_error);
+                EXPECT_EQ(value, before);
+                EXPECT_FALSE(undo.before({"a", "n"}).exists()) << "a member was taken for writing";
+            }
+        };
+        for (const Json& empty :
+             {Json(), Json(nullptr), Json(false), Json(0), Json("old"), Json::list(), Json::object()})
+            check(empty, write.toEmpty);
+        check(object, write.toObject);
+        check(list, write.toList);
+    }
 }
 
 TEST(Json, ErasesAMemberByItsOwnName) {

@@ -127,6 +127,13 @@ std::string decimalText(double v) {
     return buffer;
 }
 
+// Throws if `value` has items or members, because a write of another kind would delete them.
+void requireReplaceable(const Json& value, std::string_view write) {
+    if (value.empty()) return;
+    throw std::logic_error(std::string(write) + " would delete the " + std::to_string(value.size()) +
+                           (value.isObject() ? " members of an object" : " items of a list"));
+}
+
 bool isPlain(char c) { return uint8_t(c) >= 0x20 && c != '"' && c != '\\'; }
 
 void writeText(std::string& out, std::string_view text) {
@@ -525,6 +532,7 @@ Json::Body& Json::body() {
 }
 
 Json& Json::ensure(std::string_view key) {
+    if (kind_ != Kind::object) requireReplaceable(*this, key);
     if (watched_) Undo::noteWrite(*this, key);
     if (kind_ != Kind::object) *this = object();
     Body::MemberTable& memberTable = Body::memberTable(body());
@@ -538,13 +546,17 @@ Json& Json::set(std::string_view key, Json value) & {
 }
 
 Json& Json::addTo(std::string_view key, int64_t more) {
+    requireReplaceable((*this)[key], key);
     Json& member = ensure(key);
     member = Whole::clampedSum(member.integer(), more);
     return *this;
 }
 
 Json& Json::push(Json item) {
-    if (kind_ != Kind::list) *this = list();
+    if (kind_ != Kind::list) {
+        requireReplaceable(*this, "a new item");
+        *this = list();
+    }
     Body::items(body()).emplace_back(std::move(item));
     return *this;
 }

@@ -51,16 +51,18 @@ private:
     int lastRequest_ = 0, retryTimer_ = 0;
 };
 
-// Returns the rows with their expiry time in `endTime`. The field `secondsLeft` holds the seconds that are left.
+// Returns the rows with their expiry time in `endTime`. The field `secondsLeft` holds the seconds that are left. Leaves
+// out rows that are not objects.
 std::vector<Json> withEndTimes(const Json& list, const char* secondsLeft) {
     std::vector<Json> rows;
-    for (Json row : list) rows.push_back(row.set("endTime", PD::deadlineIn(row[secondsLeft].integer())));
+    for (Json row : list)
+        if (row.isObject()) rows.push_back(row.set("endTime", PD::deadlineIn(row[secondsLeft].integer())));
     return rows;
 }
 
 Catalogue frames("headBoxList", [](const Json& data) { PD::headBoxData = withEndTimes(data["list"], "surplus_time"); });
 Catalogue avatars("head_portrait_list", [](const Json& data) {
-    PD::headListData = data;
+    PD::headListData = data.isObject() ? data : Json::object();
     PD::headListData.set("list", withEndTimes(data["list"], "validity"));
 });
 Catalogue gifts("giftList", [](const Json& data) {

@@ -324,6 +324,7 @@ std::string seenRewardsKey() { return "rankSeen_" + PD::user.accid; }
 // Credits the rewards now. The hall shows them later. After a login, the balance already includes them.
 void creditRankRewards(const Json& rewards) {
     Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
+    if (!seen.isObject()) seen = Json::object();
     auto credit = [&](Json& pending, const char* period) {
         const Json& round = rewards[period]["of"];
         if (!hasFields(rewards[period]) || (round.exists() && round == seen[period])) return;
