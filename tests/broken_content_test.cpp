@@ -8,9 +8,15 @@
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
 #include "native/NativeLayer.h"
+#include "src/features/shop/Catalogues.h"
+#include "src/features/shop/Shop.h"
+#include "src/features/shop/Treasure.h"
+#include "src/features/shop/Vip.h"
+#include "src/parts/requests/Requests.h"
 #include "src/parts/windows/Panels.h"
+#include "src/screens/hall/HallPanel.h"
 #include "tests/disk.h"
-#include "tests/harness.h"
+#include "tests/logged_in.h"
 
 namespace fs = std::filesystem;
 
@@ -110,4 +116,46 @@ TEST(BrokenContent, SurvivesMalformedReplies) {
         EXPECT_EQ(failureCount(), before) << answer;
         EXPECT_FALSE(game.driver.tree("").empty()) << answer;
     }
+}
+
+// The game changes the data that it loads here. A list in place of an object must not stop it.
+struct MalformedData : LoggedIn {
+    const int failuresBefore = failureCount();
+    void reply(const std::string& link, const std::string& data) {
+        EXPECT_EQ(play("reply " + link + " {\"code\":0,\"data\":" + data + "}"), "");
+    }
+};
+
+TEST_F(MalformedData, IsIgnoredByLoaders) {
+    int loaded = 0;
+    const auto count = [&loaded] { ++loaded; };
+    const std::pair<const char*, std::function<void()>> loaders[] = {
+        {"headBoxList", [&] { AM::getHeadBoxList(count); }},
+        {"head_portrait_list", [&] { AM::getHeadList(count); }},
+        {"skinThemeList", [&] { AM::getSkinThemeList(count); }},
+        {"treasure_index", [&] { AM::getTreasureData(count); }},
+        {"skin_lottery_index", [&] { AM::getLimitedSkinLotteryData([&](bool, const Json&) { count(); }); }}};
+    for (const char* data : {"[1,2]", R"({"list":[[1],{"id":5,"skinLab":[[1],{"id":6}]}]})"}) {
+        for (const auto& [link, load] : loaders) {
+            loaded = 0;
+            reply(link, data);
+            load();
+            driver.wait(1);
+            EXPECT_EQ(loaded, 1) << link << " " << data;
+        }
+    }
+    EXPECT_EQ(failureCount(), failuresBefore);
+    EXPECT_EQ(PD::headBoxData.size(), 1u);
+    EXPECT_EQ(PD::headListData["list"].size(), 1u);
+    EXPECT_EQ(PD::skinThemeData["list"][0]["skinLab"][0]["id"], 6);
+}
+
+TEST_F(MalformedData, OfTheHallDoesNotStopOtherScreens) {
+    reply("refresh_hall", R"({"carnivalSeasonTips":[1],"vvip":[1]})");
+    HallPanel::current()->refushHall();
+    driver.wait(1);
+    PD::setVIPRedPacketConfig(1);
+    EXPECT_EQ(play("open PassPortPanel"), "");
+    driver.wait(1);
+    EXPECT_EQ(failureCount(), failuresBefore);
 }

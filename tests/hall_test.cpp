@@ -1257,6 +1257,16 @@ TEST_F(HallTest, ShowsARankingRewardOnce) {
     }
 }
 
+TEST_F(HallTest, ShowsARankingRewardInSpiteOfADamagedSave) {
+    const std::string seenRewards = "rankSeen_" + PD::user.accid;
+    AM::saveLocalData(seenRewards, "[1,2]");
+    scriptReply("refresh_hall", R"({"code":0,"data":{"endless_rank_rewad":{"daily":{"of":20444,"gold":500}}}})");
+    hall().refushHall();
+    driver.wait(1);
+    EXPECT_EQ(closeWindows(), "rewardPanel3");
+    EXPECT_EQ(AM::getLocalData(seenRewards), R"({"daily":20444})");
+}
+
 // After the first, the third and the fifth ad of a day. Each offer appears only once.
 TEST_F(HallTest, OffersVipAfterSomeAds) {
     PD::showVipEntrance = true;

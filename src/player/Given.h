@@ -22,5 +22,7 @@ inline std::optional<int> integer(const Json& value) {
 inline std::optional<std::string> text(const Json& value) {
     return value.isSet() ? std::optional(value.text()) : std::nullopt;
 }
+// Returns data that the game is going to change as an object. Drops the items if it is a list.
+inline Json object(const Json& value) { return value.isObject() || value.empty() ? value : Json(); }
 std::vector<int64_t> itemIds(const Json& commaSeparated);  // "45001,45002"
 }  // namespace PD::given

@@ -19,6 +19,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/windows/Panels.h"
+#include "src/player/Given.h"
 #include "src/player/HallState.h"
 #include "src/player/Honor.h"
 #include "src/player/User.h"
@@ -94,7 +95,7 @@ void surviveWithTrial(const Json& trial) {
 void offerSurvival(const Reply& reply) {
     TrialSkin::useNone();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
-    Json offer = reply.data();
+    Json offer = PD::given::object(reply.data());
     PD::gamemMatchId = offer["matchId"];
     if (!reply.ok()) {
         TipMg::showTip(reply.message());

@@ -5,6 +5,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/MainAssistCountdowns.h"
 #include "src/player/clock/GameDay.h"
+#include "src/player/Given.h"
 #include "src/player/Login.h"
 #include "src/player/State.h"
 #include "src/player/User.h"
@@ -62,7 +63,7 @@ std::vector<Json> withEndTimes(const Json& list, const char* secondsLeft) {
 
 Catalogue frames("headBoxList", [](const Json& data) { PD::headBoxData = withEndTimes(data["list"], "surplus_time"); });
 Catalogue avatars("head_portrait_list", [](const Json& data) {
-    PD::headListData = data.isObject() ? data : Json::object();
+    PD::headListData = PD::given::object(data);
     PD::headListData.set("list", withEndTimes(data["list"], "validity"));
 });
 Catalogue gifts("giftList", [](const Json& data) {

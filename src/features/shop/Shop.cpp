@@ -39,12 +39,15 @@ DiamondPack::DiamondPack(const Json& row)
       slot(int(row["index"].integer())) {}
 
 Json skinsWithEndTimes(Json data) {
-    Json& rows = data.ensure("list");
-    for (int i = 0; i < int(rows.size()); ++i) {
-        Json& skins = rows.item(i).ensure("skinLab");
-        for (int k = 0; k < int(skins.size()); ++k)
-            skins.item(k).set("expirationTime", deadlineIn(skins[k]["expirationTime"].integer()));
+    Json sets = Json::list();
+    for (Json set : data["list"]) {
+        if (!set.isObject()) continue;
+        Json skins = Json::list();
+        for (Json skin : set["skinLab"])
+            if (skin.isObject()) skins.push(skin.set("expirationTime", deadlineIn(skin["expirationTime"].integer())));
+        sets.push(set.set("skinLab", std::move(skins)));
     }
+    data.set("list", std::move(sets));
     return data;
 }
 

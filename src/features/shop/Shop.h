@@ -14,7 +14,8 @@ inline Json shopListData, TXZshopListData;  // the main shop and the shop of the
 inline Json skinThemeData;                  // the sets of skins; `expirationTime`: when a skin on loan expires
 inline Json tatolAddData;                   // the total of all bonuses that the player's sets give
 
-Json skinsWithEndTimes(Json data);  // turns the `expirationTime` of skins from seconds that are left into a time
+// Turns the `expirationTime` of skins from seconds that are left into a time. Leaves out rows that are not objects.
+Json skinsWithEndTimes(Json data);
 
 // A row of the main shop. On channels with colourful diamonds (`PM.isColor`), it sells these.
 struct DiamondPack {

@@ -2,6 +2,7 @@
 
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
+#include "src/player/Given.h"
 #include "src/player/User.h"
 
 namespace AM {
@@ -10,7 +11,7 @@ void loadData(const std::string& link, const Json& params, std::function<void(co
     auto onReply = [store = std::move(store), callback = std::move(callback),
                     login = PD::loginNumber](const Reply& reply) {
         if (login != PD::loginNumber) return;
-        if (reply.ok()) store(reply.data());
+        if (reply.ok()) store(PD::given::object(reply.data()));
         if (!callback) return;
         if (reply.ok()) callback();
         else TipMg::showTip(reply.message());

@@ -12,6 +12,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/Events.h"
+#include "src/player/Given.h"
 #include "src/player/HallState.h"
 #include "src/player/Honor.h"
 #include "src/player/Lists.h"
@@ -169,7 +170,7 @@ void getLimitedSkinLotteryData(std::function<void(bool, const Json&)> callback) 
     Machine::requestMsg("skin_lottery_index", {},
                         [callback](Reply reply) {
                             Json& pool = PD::limitedSkinLotteryMainData;
-                            if (reply.ok()) pool = reply.data();
+                            if (reply.ok()) pool = PD::given::object(reply.data());
                             if (reply.ok()) pool.set("ends", PD::deadlineIn(pool["surplus_seconds"].integer()));
                             if (!callback) return;
                             if (reply.ok()) return callback(true, pool);

@@ -10,6 +10,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/MainAssistCountdowns.h"
 #include "src/player/clock/GameDay.h"
+#include "src/player/Given.h"
 #include "src/player/User.h"
 
 namespace {
@@ -26,7 +27,7 @@ PD::ResetAtLogin resetState([] {
 void storeVipInfo(const Json& info) {
     const Json& known = PD::VIPConfigInfo;
     if (!known.exists() || info["amount"].number() > known["amount"].number()) {
-        PD::VIPConfigInfo = info;
+        PD::VIPConfigInfo = PD::given::object(info);
         return Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "pay");
     }
     if (PD::reqVIPConfigCount-- > 0 && MainScene::root()) MainScene::root()->after(kRecheckSeconds, AM::reqvvipInfo);

@@ -1,4 +1,5 @@
 #include "src/screens/hall/Refresh.h"
+#include "src/player/Given.h"
 
 #include "engine/widgets/Widgets.h"
 #include "shell/PhoneShell.h"
@@ -111,7 +112,7 @@ void storeTreasure(HallPanel&, const Json& data) { PD::setTreasureBaseData(data[
 
 void updateCarnival(HallPanel&, const Json& data) {
     Events::dispatch(TM::UPDATE_SANKE_CARNIVAL_REDPOINT, data["carnivalTips"].flag());
-    PD::activityTips = data["carnivalSeasonTips"];
+    PD::activityTips = PD::given::object(data["carnivalSeasonTips"]);
     PD::setActivityData(data["carnivalSeason"]);
     Events::dispatch(TM::UPDATE_ACTCENTER, PD::activityRedpoint());
     Events::dispatch(TM::UPDATE_TXZENTER_REDPOINT);
@@ -194,7 +195,7 @@ void updateFollowing(HallPanel&, const Json& data) {
 }
 
 void updateVipLevel(HallPanel&, const Json& data) {
-    PD::VIPConfigInfo = data["vvip"];
+    PD::VIPConfigInfo = PD::given::object(data["vvip"]);
     Events::dispatch(TM::UPDATE_VIP_PRIVILEGE);
 }
 
@@ -323,8 +324,7 @@ std::string seenRewardsKey() { return "rankSeen_" + PD::user.accid; }
 
 // Credits the rewards now. The hall shows them later. After a login, the balance already includes them.
 void creditRankRewards(const Json& rewards) {
-    Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
-    if (!seen.isObject()) seen = Json::object();
+    Json seen = PD::given::object(Json::parse(AM::getLocalData(seenRewardsKey(), "{}")));
     auto credit = [&](Json& pending, const char* period) {
         const Json& round = rewards[period]["of"];
         if (!hasFields(rewards[period]) || (round.exists() && round == seen[period])) return;

@@ -51,6 +51,7 @@ void storeReward(Json& act, const LengthReward& reward) {
     if (act["rewards"].size() == 0) return;
     Json& days = act.ensure("rewards");
     for (int day = 0; day < int(days.size()); ++day) {
+        if (days[day]["list"].empty()) continue;
         Json& list = days.item(day).ensure("list");
         for (int i = 0; i < int(list.size()); ++i) {
             if (list[i]["id"] == reward.id) list.item(i).set("status", reward.status).set("adNum", reward.adNum);

@@ -23,6 +23,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/player/clock/GameDay.h"
+#include "src/player/Given.h"
 #include "src/player/PerPlayer.h"
 #include "src/player/User.h"
 #include "src/screens/pig/PigData.h"
@@ -188,7 +189,7 @@ void requestAbsenceGold() {
 
 void fill(const Json& data) {
     lastAppliedLoad = ++lastRequestedLoad;
-    pigInfoData = data;
+    pigInfoData = PD::given::object(data);
     knownGrants.clear();
     for (const auto& [key, total] : data["granted"].members()) knownGrants[key] = total.integer();
     paidLevel = data["level"].integer();

@@ -20,6 +20,7 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/LoadWithRetry.h"
 #include "src/parts/windows/Panels.h"
+#include "src/player/Given.h"
 #include "src/player/User.h"
 #include "src/screens/shop/Texts.h"
 
@@ -134,7 +135,7 @@ private:
             Machine::requestMsg("vvipInfo", {}, ifValid(this, [this, chosen](const Reply& reply) {
                                     showGroups(true);
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    PD::VIPConfigInfo = reply.data();
+                                    PD::VIPConfigInfo = PD::given::object(reply.data());
                                     Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "");
                                     showAll(chosen);
                                 }));
