@@ -97,6 +97,9 @@ TEST_F(Matchmaking, NewPlayersBeginTheBlackHoleWithItsGuide) {
     me.logIn("me");
     ask("userInfo");
     server->account("me").ensure("history").set("matches", 10);
+    playRanked(me, 1);
+    advance(2 * kMinute);
+    ask("refresh_hall");  // the game is back in the hall
     ask("guide_unlock_status", {{"moduleIds", function}});
     for (const auto state : {LockState::unlocked, LockState::introduced, LockState::visited, LockState::open}) {
         SCOPED_TRACE(int(state));

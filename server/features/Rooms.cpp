@@ -465,6 +465,7 @@ bool hasLeftHall(LocalServer& server, const std::string& accid) {
 void markBackInHall(Call& call) {
     leaveSoloMatch(call);  // not every mode reports the end of a match
     call.account.erase("leftHall");
+    call.account.erase("lastRoomModel");  // or the guide of the black hole would begin with a match of this mode
 }
 
 void leaveMatch(Call& call) {
