@@ -490,8 +490,9 @@ TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
     EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
 }
 
-// Earlier servers kept the number of coins in `pass`. The bag had the total of all coins ever won.
-TEST(Accounts, ConvertsTheCoinsOfAnOlderPass) {
+// Earlier servers kept the number of coins in `pass`, and the bag had the total of all coins ever won. Each night of the
+// festival had a list of numbers.
+TEST(Accounts, ConvertsOlderAccounts) {
     ServerHost host;
     TempFolder folder;
     const std::string file = folder.file("accounts.db");
@@ -502,11 +503,14 @@ TEST(Accounts, ConvertsTheCoinsOfAnOlderPass) {
         callLink(older, "txz_get_info");
         older.account("a").ensure("pass").set("coin", 12);
         older.account("a").ensure("bag").set("45015", 90);
-        callLink(older, "userInfo");
+        older.account("a").set("festival", {{"month", -20}, {"from", {{"1", Json::list({-1, 0, 0, 0})}}}});
+        callLink(older, "test_count");  // saves the account
     }
     LocalServer current(host.options(file));
     EXPECT_EQ(current.readAccount("a")["bag"]["45015"], 12);
     EXPECT_EQ(callLink(current, "txz_get_info")["data"]["coin"], 12);
+    EXPECT_EQ(callLink(current, "mail_index")["code"], 0);
+    EXPECT_EQ(current.readAccount("a")["festival"]["ended"], true);
 }
 
 TEST(Accounts, KeepsTheOldFileIfTheDiskIsFullDuringARescue) {

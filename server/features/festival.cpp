@@ -75,6 +75,13 @@ struct Task {
     RewardState state = unmet;
 };
 
+// Older accounts have a list of start values for each night. Its tasks count anew.
+void migrateStartValues(Json& account) {
+    const Json startValues = account["festival"]["from"];
+    for (const auto& [night, values] : startValues.members())
+        if (!values.isObject()) account.ensure("festival").ensure("from").set(night, Json::object());
+}
+
 // Ends the festival for the player, and sends unclaimed rewards by mail. Rewards that need an ad are lost.
 void endFestival(Call& call) {
     Json& record = call.account.ensure("festival");
@@ -196,6 +203,7 @@ Feature festival("festival", [](Handlers& on) {
         return ok();
     });
     on.periodEnd(endFestival);
+    on.migrate(migrateStartValues);
     on.hall("zqAct", [](Call& call) {
         const Entry entry = entryOf(call);
         return Json{
