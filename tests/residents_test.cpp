@@ -150,7 +150,7 @@ TEST_F(Residents, AcceptPlayersInTheirFamiliesAndJoinThoseOfPlayers) {
     }
     TestClient me(*server, Channel::game);
     me.logIn("me");
-    server->account("me").set("veteran", true).ensure("wallet").set("diamonds", 300);
+    server->account("me").set("locks", Json::object()).ensure("wallet").set("diamonds", 300);
     me.send(Messages::FAMILY_CREATE, {{"familyName", "星星灯塔"}});
     const Json& family = server->sharedRecord("family " + familyOf("me"));
     advance(kHour);
