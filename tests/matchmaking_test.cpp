@@ -213,6 +213,9 @@ TEST_F(Matchmaking, ReplacesALostRoomByOneForTheSameMode) {
     for (const char* mode : {"devour", "rank"}) {
         SCOPED_TRACE(mode);
         me.send(Messages::Matching, {{"gameModel", mode}});
+        advance(12'000);
+        me.logIn("me");
+        ask("refresh_hall");
         advance(2 * kMinute);
         ASSERT_FALSE(server->account("me").has("room"));
         me.send(Messages::JoInRoom);

@@ -253,7 +253,7 @@ void openRoom(Call& call, const RoomMode& mode, const std::vector<std::vector<st
             if (Resident::byId(accid)) continue;
             // stored now, because friends may leave before the match ends
             Json& account = call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
-            account.set("leftHall", true).set("lastRoomModel", mode.name);
+            account.set("leftHall", true);
             SoloMatches::end(account, call.server);
             sendRoom(call, accid, room);
         }
@@ -279,11 +279,11 @@ Json tryOpenRoom(Call& call) {
     return ok();
 }
 
-// Handles a game that wants to enter a room. It gets its player's current room. If that is gone, it gets a new one for the
-// same mode, because the game doesn't say which mode it needs.
+// Handles a game that wants to enter a room. It gets its player's current room. If the match has been cancelled since the
+// game's login, it gets a new room for the same mode.
 void join(Call& call) {
     const Json room = Matches::of(call.server).roomOf(call.accid, false);
-    const std::string model = call.account["room"]["model"].text(call.account["lastRoomModel"].text());
+    const std::string model = call.account["room"]["model"].text(call.account["roomModelAtLogin"].text());
     const bool needsGuide = model.empty() && lockStateOf(call.account, FunctionId::blackHole) != LockState::open;
     if (room.exists()) sendRoom(call, call.accid, room);
     // The first match of the black hole is a guide. The game plays it without the server.
@@ -465,7 +465,6 @@ bool hasLeftHall(LocalServer& server, const std::string& accid) {
 void markBackInHall(Call& call) {
     leaveSoloMatch(call);  // not every mode reports the end of a match
     call.account.erase("leftHall");
-    call.account.erase("lastRoomModel");  // or the guide of the black hole would begin with a match of this mode
 }
 
 void leaveMatch(Call& call) {

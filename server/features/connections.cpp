@@ -27,6 +27,7 @@ Json gameLogin(Call& call) {
         mode = room["model"] == "devour" ? blackHole : rankedTeams;
         state = playing;
     }
+    call.account.set("roomModelAtLogin", room["model"].text());  // the game will ask for this room
     return {
         {"roomId", room["id"].integer()}, {"mode", int(mode)}, {"state", int(state)}, {"jsonStr", extraInfo.dump()}};
 }
