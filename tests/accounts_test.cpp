@@ -64,6 +64,14 @@ Feature testFeature("accounts_test", [](Handlers& on) {
     });
     on.link("test_nested_failure",
             [](Call& call) { return callLink(call.server, "test_change_all_and_throw", {}, identity(call.accid)); });
+    // Changes records before and after a nested call fails, through the same references.
+    on.link("test_continue_after_failure", [](Call& call) {
+        Json* const changed[] = {&call.account, &call.server.account("b"), &call.server.shared(kRecords[0])};
+        for (Json* record : changed) record->ensure("server_test").addTo("changes", 1);
+        const Json failed = callLink(call.server, "test_change_all_and_throw", {}, identity(call.accid));
+        for (Json* record : changed) record->ensure("server_test").addTo("changes", 1);
+        return ok({{"nested", failed["code"]}});
+    });
     on.message(kChangesAll, [](Call& call) { changeAll(call); });
     on.message(kRefuses, replyWith([](Call& call) -> Json {
                    changeAll(call);
@@ -360,6 +368,27 @@ TEST(Accounts, RestoresAllRecordsIfARequestFails) {
             EXPECT_EQ(callLink(server, "test_change_all")["code"], 0);
             EXPECT_EQ(server.readAccount("b")["server_test"]["gifts"], 1);
         }
+}
+
+TEST(Accounts, KeepsTheCallersChangesIfANestedCallFails) {
+    ServerHost host;
+    TempFolder folder;
+    const std::string file = folder.file("accounts.db");
+    {
+        LocalServer server(host.options(file));
+        TestClient a(server, Channel::game), b(server, Channel::game);
+        a.logIn("a");
+        b.logIn("b");
+        for (const char* accid : {"a", "b"}) callLink(server, "test_count", {}, identity(accid));
+        EXPECT_EQ(callLink(server, "test_continue_after_failure")["data"]["nested"], ReplyCode::serverError);
+        std::filesystem::copy_file(file, folder.file("copy.db"));
+        std::filesystem::copy_file(file + "-wal", folder.file("copy.db-wal"));
+    }
+    const LocalServer server(host.options(folder.file("copy.db")));  // as after a crash
+    for (const Json& record : {server.readAccount("a"), server.readAccount("b"), server.sharedRecord(kRecords[0])})
+        EXPECT_EQ(record["server_test"]["changes"], 2);
+    EXPECT_EQ(countOf(server), 1);
+    EXPECT_FALSE(server.readAccount("b")["server_test"].has("gifts"));
 }
 
 TEST(Accounts, RunsScheduledLinksOnceTheDiskHasRoom) {
