@@ -272,7 +272,7 @@ void Accounts::touch(const std::string& accid) {
 Json& Accounts::get(const std::string& accid) {
     if (savepoint_ && !has(accid) && !Resident::byId(accid)) savepoint_->newAccounts_.insert(accid);
     Json& record = getWithoutTouch(accid);
-    touch(accid);  // only now, because an account that can't be loaded would be saved as an empty one
+    touch(accid);  // only now, because `commit` would delete a touched account that could not be loaded
     if (savepoint_) savepoint_->watch(accid);
     return record;
 }

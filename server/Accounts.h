@@ -132,7 +132,8 @@ public:
     Savepoint(const Savepoint&) = delete;
     Savepoint& operator=(const Savepoint&) = delete;
 
-    // Restores the records to the byte. References to a record stay valid, and to its parts if they had not changed.
+    // Restores the records to the byte. References to a record stay valid. References to its parts stay valid if the
+    // record had not changed. For an account, it is enough that this member had not changed.
     void rollBack();
 
 private:

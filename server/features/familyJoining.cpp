@@ -59,8 +59,8 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
-// Returns whether `apply` would accept the caller. Fast applications go only to families that review requests, so that
-// the player can still choose.
+// Returns whether a fast application goes to this family. The family must review requests, so that the player can still
+// choose.
 bool acceptsFastApply(Call& call, const std::string& id) {
     const Json& family = readFamily(call.server, id);
     return family["isAgree"].flag() && !isFull(family) && family["requests"].size() < kMaxRequests &&
