@@ -266,7 +266,7 @@ bool Store::write(const std::vector<Entry>& entries) {
             runningCheckpoint_.wait();
         try {
             advanceCheckpoint();
-        } catch (const std::exception&) {  // the entries are written all the same; `checkpoint` tries again
+        } catch (const std::exception&) {  // the entries don't depend on it, and `checkpoint` tries again
         }
     }
     return good;

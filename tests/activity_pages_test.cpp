@@ -475,7 +475,8 @@ TEST_F(ActivityPages, BalancesOpenTheScreensThatFillThem) {
 }
 
 TEST_F(ActivityPages, TreasureBoxPaysSweetsAndExchangesThem) {
-    logIn(R"(clock "2026-02-03 10:00:00"; account history.matches 100)");
+    // The player already has the avatars for these matches. After a new one, the first reward opens more popups.
+    logIn(R"(clock "2026-02-03 10:00:00"; account history.matches 100; account bag {"43004": 1, "43008": 1})");
     playLines(R"(
         account events.11.props {"101": 9, "103": 2}; open ActCenterPanel; wait 1; tap scroll_left/tab_2/touch; wait 1;
         expect text list_1/cell_1 2/2 已兑换  0/3 x2 兑换; expect no list_1/cell_0/btn_swap; tap jar_2;

@@ -379,6 +379,7 @@ Json settle(Call& call) {
     returnResidentsToTeam(call);
     call.account.erase("room");
     if (call.params["status"].text() != "1") return ok();
+    call.account.erase("roomModelAtLogin");  // the game won't ask for a room of this match again
     storeRecentPlayers(call, room);
     const Json& result = call.params;
     const bool isBlackHole = room["model"] == "devour";
@@ -471,4 +472,5 @@ void leaveMatch(Call& call) {
     abandonBlackHoleMatch(call);
     Matches::of(call.server).leave(call.accid);
     call.account.erase("room");
+    call.account.erase("roomModelAtLogin");
 }
