@@ -1,6 +1,9 @@
 // Tests that the game reports broken content files and malformed replies, and continues.
 
 #include <filesystem>
+#include <functional>
+#include <regex>
+#include <set>
 
 #include "engine/base/Guard.h"
 #include "engine/base/Log.h"
@@ -68,19 +71,21 @@ TEST(BrokenContent, StartsWithoutTables) {
     EXPECT_FALSE(game.driver.tree("").empty());
 }
 
-// A resource pack may contain layouts that can be read, but lack nodes that the screens use.
-TEST(BrokenContent, SurvivesLayoutsWithoutNodes) {
-    WritableTempFolder pack;
-    for (const auto& entry : fs::recursive_directory_iterator("res/layouts")) {
-        if (!entry.is_regular_file()) continue;
-        const std::string path = pack.path + fs::relative(entry.path(), "res").string();
-        ASSERT_TRUE(Files::makeFolder(path.substr(0, path.rfind('/'))) &&
-                    Files::write(path, "<layout size=\"1334 750\"/>"));
+namespace {
+// Writes a resource pack with all layouts into `folder`, each changed by `damage`.
+void writeLayouts(const std::string& folder, const std::function<std::string(const std::string& layout)>& damage) {
+    const fs::path resources = fs::absolute("res");
+    std::set<fs::path> files;  // in the same order on every computer
+    for (const auto& entry : fs::recursive_directory_iterator(resources / "layouts"))
+        if (entry.is_regular_file()) files.insert(entry.path());
+    for (const fs::path& file : files) {
+        const fs::path copy = folder / fs::relative(file, resources);
+        ASSERT_TRUE(Files::makeFolder(copy.parent_path()) &&
+                    Files::write(copy, damage(Files::read(file.string()).value())));
     }
-    PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
-    game.start();
-    game.driver.wait(20);
-    EXPECT_EQ(game.app.state(), "hall");
+}
+
+void openAllScreens(PlayedGame& game) {
     for (const std::string& screen : Panels::names()) {
         game.play("open " + screen);
         game.driver.wait(1);
@@ -90,7 +95,46 @@ TEST(BrokenContent, SurvivesLayoutsWithoutNodes) {
         MainScene::gotoScene(state);
         game.driver.wait(2);
     }
+}
+}  // namespace
+
+// A resource pack may contain layouts that can be read, but lack nodes that the screens use.
+TEST(BrokenContent, SurvivesLayoutsWithoutNodes) {
+    WritableTempFolder pack;
+    writeLayouts(pack.path, [](const std::string&) { return "<layout size=\"1334 750\"/>"; });
+    PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
+    game.start();
+    game.driver.wait(20);
+    EXPECT_EQ(game.app.state(), "hall");
+    openAllScreens(game);
     EXPECT_FALSE(game.driver.tree("").empty());
+}
+
+// If only a few names are missing, the screens get further than without any node.
+TEST(BrokenContent, SurvivesLayoutsWithoutSomeNames) {
+    constexpr int kEvery = 17;
+    for (int first = 0; first < kEvery; ++first) {
+        SCOPED_TRACE(first);
+        int number = first;
+        auto dropNames = [&](const std::string& layout) {
+            static const std::regex name(" name=\"[^\"]*\"");
+            std::string damaged;
+            auto rest = layout.begin();
+            for (std::sregex_iterator found(layout.begin(), layout.end(), name), end; found != end; ++found) {
+                damaged.append(rest, (*found)[0].first);
+                if (++number % kEvery != 0) damaged += found->str();
+                rest = (*found)[0].second;
+            }
+            return damaged.append(rest, layout.end());
+        };
+        WritableTempFolder pack;
+        writeLayouts(pack.path, dropNames);
+        PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
+        game.start();
+        ASSERT_TRUE(game.reach("hall"));
+        openAllScreens(game);
+        EXPECT_FALSE(game.driver.tree("").empty());
+    }
 }
 
 TEST(BrokenContent, SurvivesMalformedReplies) {

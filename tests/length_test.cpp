@@ -234,6 +234,13 @@ TEST_F(LengthEvent, CountsAdsUntilTheRewardCanBeClaimed) {
     EXPECT_TRUE(driver.shown("reward_1/claimed"));
 }
 
+TEST_F(LengthEvent, RefusedClaimLoadsTheEventAgain) {
+    open(event(2, 1));  // on the server, the player has not reached any reward
+    playAll({"tap reward_1/btn_get", "wait 0.3", "tap btn_free", "expect text TipPanel 还未达到领取条件", "wait 1",
+             "expect no reward_1/btn_get"});
+    EXPECT_TRUE(driver.shown("reward_1"));
+}
+
 TEST_F(LengthEvent, NextTapCompletesAClaimWithALostReply) {
     change([](Json& account) { account.ensure("lengthEvent").set("total", 2000); });
     HallPanel::current()->refushHall();

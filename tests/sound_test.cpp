@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <filesystem>
+#include <future>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
@@ -70,6 +72,10 @@ TEST(Synth, LimitsAbsurdLengths) {
         EXPECT_EQ(leftSide(R"({"loop": true, "voices": )" + voices + "}").size(), size_t(kRate / 2)) << length;
     }
     EXPECT_EQ(leftSide(R"({"loop": true, "notes": "C5/0.0000001"})").size(), size_t(60 * kRate));
+    // A voice ends after five minutes.
+    std::string notes = "C5/0.0000001";
+    for (int i = 0; i < 20; ++i) notes += " D5";
+    EXPECT_EQ(leftSide(R"({"loop": true, "notes": ")" + notes + "\"}").size(), size_t(300 * kRate));
 }
 
 TEST(Sound, KeepsTrackWhileSilent) {
@@ -108,9 +114,7 @@ protected:
                      R"([{"loop": true, "voices": [{"notes": "-/1"}, {"notes": "C4/2 C6"}]},
                          {"loop": true, "voices": [{"notes": "-/1"}, {"notes": "A4/2 A5"}]}])");
         Files::write(own_.path + "sounds/none.json", "[]");
-        Files::write(own_.path + "sounds/slow.json",  // takes a second or more to synthesise
-                     R"({"loop": true, "tempo": 960, "voices": [{"notes": "-/0.01"},
-                         {"notes": "C4+D4+E4+G4+A4/64", "wave": "bell"}]})");
+        Files::write(own_.path + "sounds/wrong.json", R"({"notes": "H3 A3/8"})");
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", outputFile_.c_str(), 1);
         Files::setSearchPaths({own_.path, "res"});
@@ -192,12 +196,25 @@ TEST_F(SoundOutput, MusicFadesOut) {
 
 TEST_F(SoundOutput, StoppingMusicDoesNotWaitForItsSynthesis) {
     auto threadCount = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/task")); };
-    Sound::playMusic("sound/slow.mp3");
+    std::promise<void> release;
+    std::atomic<bool> isHeld = false;
+    // The synthesis warns about a wrong note, and is held up there.
+    Log::reset();
+    Log::setSink([&, released = release.get_future().share()](std::string_view) {
+        isHeld = true;
+        released.wait_for(std::chrono::seconds(10));
+        isHeld = false;
+    });
+    Sound::playMusic("sound/wrong.mp3");
+    EXPECT_TRUE(waitUntil([&] { return isHeld.load(); }));
     Sound::stopMusic();
     const double fadedTime = Clock::uptime() + 0.7;
     EXPECT_TRUE(waitUntil([&] { return Clock::uptime() > fadedTime; }));
+    EXPECT_TRUE(isHeld);
     const auto before = threadCount();
+    release.set_value();
     EXPECT_TRUE(waitUntil([&] { return threadCount() < before; }));  // the thread that synthesised it has ended
+    Log::setSink({});
 }
 
 // Players don't stay in the hall for as long as its music.

@@ -5,8 +5,8 @@
 
 namespace {
 constexpr double kTempo = 120;  // beats (quarter notes) a minute
-// Limits for the length of a note, in seconds. A wrong length could otherwise need all the memory, or hours.
-constexpr double kShortestNote = 0.01, kLongestNote = 60;
+// Limits for the lengths of a note and a voice, in seconds. Wrong lengths could otherwise need all the memory, or hours.
+constexpr double kShortestNote = 0.01, kLongestNote = 60, kLongestVoice = 300;
 constexpr double kAttack = 0.004;   // seconds in which a note gets louder, so that it doesn't click
 constexpr double kSwell = 1.5;      // a low note gets louder for at least this many of its waves
 constexpr double kTail = 0.85;      // seconds behind the last note in which a sound that doesn't loop can fade
@@ -66,7 +66,7 @@ struct Voice {
     Voice(const std::string& text, double tempo, const std::string& name) {
         std::istringstream words(text);
         double length = 60 / tempo;
-        for (std::string word; words >> word;) {
+        for (std::string word; seconds < kLongestVoice && words >> word;) {
             if (word == "|") continue;
             std::istringstream parts(word);
             std::string joinedPitches, part;
@@ -75,13 +75,14 @@ struct Voice {
                 length = 240 / tempo / std::atof(part.c_str()) * (part.back() == '.' ? 1.5 : 1);
             }
             length = std::clamp(length, kShortestNote, kLongestNote);
+            const double playedSeconds = std::min(length, kLongestVoice - seconds);
             std::istringstream pitches(joinedPitches);
             for (std::string pitch; std::getline(pitches, pitch, '+');) {
                 if (pitch == "-") continue;
-                if (pitchOf(pitch) > 0) notes.push_back({seconds, length, pitchOf(pitch)});
+                if (pitchOf(pitch) > 0) notes.push_back({seconds, playedSeconds, pitchOf(pitch)});
                 else Log::warnOnce(name + pitch, "sound " + name + ": \"" + word + "\" is no note");
             }
-            seconds += length;
+            seconds += playedSeconds;
         }
     }
 };

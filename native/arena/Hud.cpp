@@ -140,7 +140,7 @@ Hud::Hud(Match& match, const MatchRenderer& renderer, Node& names) : match_(matc
     setAnchor({0, 0});
 }
 
-Text* Hud::text(const char* name) const { return find<Text>(name); }
+CheckedPtr<Text> Hud::text(const char* name) const { return find<Text>(name); }
 
 void Hud::onEnter() {
     Ref<Node> view = Layouts::load("fight/arena");
@@ -154,7 +154,7 @@ void Hud::onEnter() {
     const bool isGuided = match_.isGuided();
     find("figures")->setVisible(!isGuided);
     const bool showsPercent = match_.mode().score == Score::percent;
-    Node* clock = find("clock");
+    auto clock = find("clock");
     clock->setVisible(match_.mode().matchSeconds > 0 || match_.mode().showsTime || showsPercent);
     if (showsPercent) {
         clock->setScale(kShareScale);

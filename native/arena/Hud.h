@@ -30,7 +30,7 @@ private:
     void sayLarge(const std::string& text, Color color, double seconds);
     void show(Text* line, const std::string& text, Color color, double seconds);
     void fadeMessage();
-    Text* text(const char* name) const;
+    CheckedPtr<Text> text(const char* name) const;
 
     Match& match_;
     const MatchRenderer& renderer_;

@@ -67,7 +67,7 @@ protected:
             AM::addSpine(node("bg"), "spine/reward/qlv_jiesuan_diban", {.pos = at, .thenLoop = "animation_xunhuan"});
         if (backdrop) backdrop->setOrder(kBehindOrder);
     }
-    void fadeIn(Node* button, double wait, double seconds) {
+    void fadeIn(CheckedPtr<Node> button, double wait, double seconds) {
         button->setVisible(true);
         button->setOpacity(0);
         button->run(Act::sequence({Act::wait(wait), Act::fadeIn(seconds)}));
@@ -118,7 +118,7 @@ private:
         leaveAfter(nextFunc_);
     }
 
-    Image* showStage() {
+    CheckedPtr<Image> showStage() {
         AM::addAction(node("bg"), Vec2{0, -112}, "common/snakeAni/pan.csb", {.loop = true});
         auto picture = node<Image>("img_skillskin");
         picture->setOrder(kContentOrder);
@@ -131,7 +131,7 @@ private:
     }
     void showPendant(const Item* pendant) {
         constexpr double kPendantUp = 20;
-        Image* picture = showStage();
+        auto picture = showStage();
         picture->setY(picture->y() + kPendantUp);
         if (!pendant) return;
         picture->setPicture(pendant->icon + ".png");

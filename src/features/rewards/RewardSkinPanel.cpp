@@ -78,7 +78,7 @@ private:
             node("bg/skin")->setScale(kAloneScale);
         }
         AM::playAction(node("bg/skin/tai"), "common/snakeAni/pan.csb", {.loop = true});
-        SnakeLine* snake = showSnakeAt(node("bg/skin/skin"), skin_, kSnakeScale);
+        auto snake = showSnakeAt(node("bg/skin/skin"), skin_, kSnakeScale);
         AM::hangPendant(snake->head(), PD::user.pendantID);
         const Item* item = GD::items[item_];
         if (!item) return;

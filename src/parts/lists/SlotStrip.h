@@ -20,7 +20,7 @@ struct StripPlace {
 };
 
 struct StripPara {
-    Node* host = nullptr;
+    CheckedPtr<Node> host;
     std::vector<StripPlace> places;                           // in the first and the last one, cells are invisible
     double seconds = 0.15;                                    // from one place to the next
     std::function<void(int cell)> onStopped;                  // called when the strip has stopped at this cell

@@ -24,7 +24,7 @@ void setPartText(const ByName& row, const char* part, const std::string& text) {
 }
 
 // Plays an effect on a badge. If the badge shows the same effect already, it continues.
-void showEffect(Node* badge, const std::string& animation, const std::string& clipName = "animation0") {
+void showEffect(CheckedPtr<Node> badge, const std::string& animation, const std::string& clipName = "animation0") {
     Node* holder = badge->child(kEffectName);
     if (!holder) return;
     const std::string name = animation.empty() ? "" : animation + "/" + clipName;

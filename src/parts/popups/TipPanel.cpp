@@ -43,7 +43,7 @@ void showTip(const std::string& content, TipPara para) {
     playToast(panel, bg, content, para.delaytime, para.delaytime + 0.4);
 }
 
-void playToast(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay) {
+void playToast(Node* panel, CheckedPtr<Node> bg, const std::string& content, double staySeconds, double fadeDelay) {
     if (auto label = AM::getNode<Text>(bg, "content")) {
         label->setText(content);
         const double widest = Stage::size().width - kMargins;

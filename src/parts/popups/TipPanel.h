@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+#include "engine/scene/CheckedPtr.h"
+
 class Node;
 
 struct TipPara {
@@ -18,5 +20,5 @@ namespace TipMg {
 void showTip(const std::string& content, TipPara para = {});
 // Shows `content` in `bg`, made wide enough for it. `bg` pops in, stays for `staySeconds`, and rises. Then `panel` is
 // removed.
-void playToast(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay);
+void playToast(Node* panel, CheckedPtr<Node> bg, const std::string& content, double staySeconds, double fadeDelay);
 }  // namespace TipMg

@@ -10,6 +10,7 @@
 
 #include "engine/base/Geometry.h"
 #include "engine/base/Ref.h"
+#include "engine/scene/CheckedPtr.h"
 
 struct SkinClient;
 class Node;
@@ -59,7 +60,7 @@ Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd = false);
 // Shows progress as the game's own snake: its body follows a line from left to right, each bead larger than the one
 // before, and its head is at the end. Returns the head.
 struct ProgressSnakePara {
-    Node* parent = nullptr;                // its children are replaced
+    CheckedPtr<Node> parent;               // its children are replaced
     std::function<double(double x)> line;  // returns the y for an x
     // X of the tail and of the head.
     double from = 0, to = 0;

@@ -94,7 +94,7 @@ void SnakeLine::gulp() {
     head_->run(Act::scaleTo(kGulpSeconds, size));
 }
 
-SnakeLine* showSnakeAt(Node* host, const SnakeShape& shape, std::vector<Vec2> line) {
+CheckedPtr<SnakeLine> showSnakeAt(Node* host, const SnakeShape& shape, std::vector<Vec2> line) {
     if (!host) return nullptr;
     host->removeChildren();
     Node* place = host->add<Node>();
@@ -106,7 +106,7 @@ SnakeLine* showSnakeAt(Node* host, const SnakeShape& shape, std::vector<Vec2> li
     return snake;
 }
 
-SnakeLine* showSnakeAt(Node* host, int64_t skinID, double size, bool still) {
+CheckedPtr<SnakeLine> showSnakeAt(Node* host, int64_t skinID, double size, bool still) {
     // Two rings, one on top of the other, from the tail at the right. Then up to the head.
     std::vector<Vec2> line{{112, 86}, {110, 58}};
     constexpr struct { double centreY, halfWidth, halfHeight; } kRings[] = {{24, 84, 24}, {56, 54, 17}};

@@ -40,7 +40,7 @@ private:
 };
 
 // Shows a snake that crawls along the line to its end, and then nods. Replaces the children of `host`.
-SnakeLine* showSnakeAt(Node* host, const SnakeShape& shape, std::vector<Vec2> line);
+CheckedPtr<SnakeLine> showSnakeAt(Node* host, const SnakeShape& shape, std::vector<Vec2> line);
 // Shows a coiled snake at the origin of `host`. It is about 220 points wide and 210 high, times `size`. `still`: as a
 // picture.
-SnakeLine* showSnakeAt(Node* host, int64_t skinID, double size = 1, bool still = false);
+CheckedPtr<SnakeLine> showSnakeAt(Node* host, int64_t skinID, double size = 1, bool still = false);

@@ -232,7 +232,7 @@ void showCircleSnake(const CirclePara& para) {
     snake->show(para);
 }
 
-Node* circleSnakeHead(Node* parent) {
+Node* circleSnakeHead(CheckedPtr<Node> parent) {
     const auto snake = parent->child<CircleSnake>(CircleSnake::kName);
     return snake ? snake->child(1).get() : nullptr;
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/base/Geometry.h"
+#include "engine/scene/CheckedPtr.h"
 
 class Node;
 
@@ -31,5 +32,5 @@ struct CirclePara {
 };
 // If a snake wanders on `parent` already, it takes over the new skin, length and area.
 void showCircleSnake(const CirclePara& para);
-Node* circleSnakeHead(Node* parent);  // null before the snake has a head
+Node* circleSnakeHead(CheckedPtr<Node> parent);  // null before the snake has a head
 }  // namespace AM

@@ -118,7 +118,7 @@ void lightFrom(Node* node, const std::shared_ptr<LightRun>& run, int count) {
 }
 }  // namespace
 
-void turnWheel(Node* wheel, WheelTurn turn) {
+void turnWheel(CheckedPtr<Node> wheel, WheelTurn turn) {
     const double start = withinTurn(wheel->rotation());
     const double prizeAngle = withinTurn(start + kFullTurn * turn.prize / std::max(turn.prizes, 1));
     const double end = start + kFullTurn * turn.turns + kFullTurn - prizeAngle;

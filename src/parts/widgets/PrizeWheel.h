@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/scene/Action.h"
+#include "engine/scene/CheckedPtr.h"
 
 // Prizes count from 0, clockwise from the top of a wheel that has not been turned yet. A fast wheel is nearly
 // invisible. Instead, a blurred wheel without prizes is shown.
@@ -23,7 +24,7 @@ struct WheelTurn {
     bool keepsPrizesUpright = false;  // the wheel's children don't rotate with it
     std::function<void()> stopped;
 };
-void turnWheel(Node* wheel, WheelTurn turn);
+void turnWheel(CheckedPtr<Node> wheel, WheelTurn turn);
 int prizeOnTop(const Node* wheel, int prizes);  // index of the prize at the top
 
 // The light counts from `first` to `last`. The first pace whose `below` is greater than the count says how long it

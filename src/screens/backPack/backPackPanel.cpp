@@ -160,11 +160,11 @@ private:
         rows_.show(std::move(rows), {.jumpTo = fromTop ? std::optional(0) : std::nullopt});
     }
 
-    static Node* cellOf(const ListCell& row, size_t i) { return row.node("item_" + std::to_string(i + 1)); }
+    static CheckedPtr<Node> cellOf(const ListCell& row, size_t i) { return row.node("item_" + std::to_string(i + 1)); }
 
     void fillRow(ListCell& row, const BagItems& items) {
         for (size_t i = 0; i < kColumns; ++i) {
-            Node* cell = cellOf(row, i);
+            auto cell = cellOf(row, i);
             cell->setVisible(i < items.size());
             row.setVisible("free_" + std::to_string(i + 1), i >= items.size());
             if (i < items.size()) fillCell(cell, items[i]);
@@ -174,13 +174,13 @@ private:
 
     // Shows the snake in the first free pocket. It ducks when it is tapped.
     void showSnakeInPocket(ListCell& row) const {
-        Node* guest = row.node("guest");
+        auto guest = row.node("guest");
         guest->setVisible(size_t(row.idx) == firstFreePocket_ / kColumns);
         if (!guest->visible()) return;
-        Node* pocket = row.node("free_" + std::to_string(firstFreePocket_ % kColumns + 1));
+        auto pocket = row.node("free_" + std::to_string(firstFreePocket_ % kColumns + 1));
         guest->setPosition(pocket->position());
         pocket->setVisible(false);
-        row.onTap("guest", [snake = row.node("guest/snake").get()] {
+        row.onTap("guest", [snake = row.node("guest/snake")] {
             if (snake->hasActions()) return;
             snake->run(Act::sequence({Act::ease(Ease::backIn, Act::moveBy(kDuckSeconds, {0, -kDuckDepth})),
                                       Act::wait(kHideSeconds),

@@ -19,7 +19,7 @@ constexpr double kLoadDistance = 100, kEmptyRowHeight = 92;
 constexpr int kMaxDamagedPages = 3;  // skipped at a time
 }  // namespace
 
-void MessageList::build(TableView* table, Node* newTip, Node* layer) {
+void MessageList::build(CheckedPtr<TableView> table, CheckedPtr<Node> newTip, Node* layer) {
     layer_ = layer;
     table_ = table;
     newTip_ = newTip;

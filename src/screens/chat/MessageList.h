@@ -15,7 +15,7 @@ class TableView;
 class MessageList {
 public:
     // `newTip` has a text "count". `layer` is the parent of windows that a message opens.
-    void build(TableView* table, Node* newTip, Node* layer);
+    void build(CheckedPtr<TableView> table, CheckedPtr<Node> newTip, Node* layer);
     void show(int channel, const std::string& id);
     void showAdded();  // after a new entry
     void showNewest();
@@ -36,8 +36,8 @@ private:
     void onScrolled();
     void showMissedCount(int count);
 
-    TableView* table_ = nullptr;
-    Node* newTip_ = nullptr;
+    CheckedPtr<TableView> table_;
+    CheckedPtr<Node> newTip_;
     Node* layer_ = nullptr;
     Ref<Node> rowTemplates_;
     ChatHistory::ConversationKey conversation_;

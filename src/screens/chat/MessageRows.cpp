@@ -154,7 +154,7 @@ void showNewMember(const ByName& row, const ChatEntry& entry) {
     row.setVisible("greetings", !greeted);
     if (greeted) return row.node("content")->setY(kGreetedHeight / 2);
     for (const Greeting& greeting : kWelcomes)
-        row.onTap(greeting.button, [greetings = row.node("greetings").get(), greeting, time = entry.time] {
+        row.onTap(greeting.button, [greetings = row.node("greetings"), greeting, time = entry.time] {
             if (!ChatHistory::checkConnected()) return;
             ChatHistory::checkFamilySayHello(time, true);
             greetings->setVisible(false);

@@ -34,7 +34,7 @@ int heartOf(double charm) {
 
 std::string shortCount(int count) { return count > kMaxCount ? "99+" : std::to_string(count); }
 
-void showBadge(Node* badge, int count) {
+void showBadge(CheckedPtr<Node> badge, int count) {
     const ByName parts(badge);
     parts.setText("count", shortCount(count));
     auto number = parts.node("count");

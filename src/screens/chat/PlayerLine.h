@@ -11,4 +11,4 @@
 void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth);
 
 std::string shortCount(int count);       // "99+" above 99
-void showBadge(Node* badge, int count);  // fills a red dot with its text "count", and fits its width
+void showBadge(CheckedPtr<Node> badge, int count);  // fills a red dot with its text "count", and fits its width

@@ -246,7 +246,7 @@ private:
             const double begin = kBeginX - AM::getGapSize().width;  // on a wider screen, the tabs are further left
             const double from = coloredTo_[i], to = begin + (kEndX[i] - begin) * share;
             coloredTo_[i] = to;
-            auto grow = [this, i, begin, band = node("way_" + std::to_string(i + 1)).get()](double x) {
+            auto grow = [this, i, begin, band = node("way_" + std::to_string(i + 1))](double x) {
                 band->setSize({x - band->x(), band->height()});
                 if (i != selected_) return;
                 node("spark")->setPosition({x, bandY(i, x)});

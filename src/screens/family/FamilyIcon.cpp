@@ -61,7 +61,7 @@ void showFamilyGuide(Node* screen, FamilyGuideStep step, GuidePara para) {
     if (GameGuidePanel* guide = AM::createGuide(std::move(para))) guide->setName(kGuideName);
 }
 
-GuidePara pointingAt(Node* button, bool forced, Vec2 tip) {
+GuidePara pointingAt(CheckedPtr<Node> button, bool forced, Vec2 tip) {
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     GuidePara para{.forceGuide = forced, .pos = middle, .tipPos = {middle.x + tip.x, middle.y + tip.y}};
     if (const auto caption = button->child("text")) para.maxHandY = caption->worldPoint({}).y;  // may be absent

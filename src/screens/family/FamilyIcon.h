@@ -28,4 +28,4 @@ void showFamilyGuide(Node* screen, FamilyGuideStep step, GuidePara para = {});
 void endFamilyGuide(const std::string& key, bool wholeKey = false);
 // Points at a button. If `forced`, the player can only tap a copy of it, which does the same. `tip`: place of the text,
 // from the middle of the button.
-GuidePara pointingAt(Node* button, bool forced, Vec2 tip);
+GuidePara pointingAt(CheckedPtr<Node> button, bool forced, Vec2 tip);

@@ -290,7 +290,7 @@ private:
         AM::checkAdState(cell.node("btn_video/icon"));
         cell.onTap("btn_go", [this, task] { go(task); });
         for (const char* button : {"btn_claim", "btn_video"})
-            cell.onTap(button, [this, task, pressed = cell.node(button).get()] { claim(pressed, task); });
+            cell.onTap(button, [this, task, pressed = cell.node(button)] { claim(pressed, task); });
     }
 
     bool checkUnlocked() const {
@@ -309,7 +309,7 @@ private:
         AM::showNextPop();
     }
 
-    void claim(Node* button, const Task& task) {
+    void claim(CheckedPtr<Node> button, const Task& task) {
         if (flyingPiece_ || !checkUnlocked()) return;
         track(GPD::TYPE_CLICK, std::to_string(task.id + claimTapped));
         const int64_t pieceItem = pieceItemOf(night()->skin);

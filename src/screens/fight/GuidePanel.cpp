@@ -61,7 +61,7 @@ struct Segment {
     Color color{102, 103, 131};
 };
 
-void addLines(Node* parent, const std::vector<std::vector<Segment>>& lines) {
+void addLines(CheckedPtr<Node> parent, const std::vector<std::vector<Segment>>& lines) {
     constexpr double kFirstLine = -20, kLineHeight = 60;
     constexpr int kOrder = 20;
     Vec2 pen{0, kFirstLine};

@@ -117,7 +117,7 @@ void saveHand(Hand hand) {
 
 bool isLeftHand() { return AM::getLocalData(kHandKey) == "left"; }
 
-void requestStart(Node* button, int64_t layer, std::function<void()> onStarted) {
+void requestStart(CheckedPtr<Node> button, int64_t layer, std::function<void()> onStarted) {
     if (!FourData::classicStage[layer] || !FourData::map(layer)) return TipMg::showTip(LG::four::noStage);
     auto isComplete = [](const Reply& reply) {
         return reply.ok() && reply.data().has("stage") && !reply.data()["gameId"].text().empty();

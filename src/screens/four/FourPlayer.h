@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/io/Json.h"
+#include "engine/scene/CheckedPtr.h"
 #include "src/parts/players/PlayerRow.h"
 
 class Node;
@@ -124,5 +125,5 @@ bool isLeftHand();
 
 // Starts a run on the server. Meanwhile, `button` and all beside it are disabled: a player who left would have paid for
 // nothing.
-void requestStart(Node* button, int64_t layer, std::function<void()> onStarted);
+void requestStart(CheckedPtr<Node> button, int64_t layer, std::function<void()> onStarted);
 }  // namespace FourUtils

@@ -9,7 +9,7 @@
 #include "src/screens/four/Texts.h"
 
 namespace Four {
-void showRewards(Node* screen, const std::string& goods, RewardsPara para) {
+void showRewards(CheckedPtr<Node> screen, const std::string& goods, RewardsPara para) {
     auto row = screen->find("reward");
     auto sample = screen->find("rewardTemp");
     if (!row || !sample) return;

@@ -12,7 +12,7 @@ struct RewardsPara {
     bool claimed = false, showsDetails = true;
 };
 // Shows goods such as "6,500;4,20" in a centred row on the node "reward" of `screen`, as copies of its "rewardTemp".
-void showRewards(Node* screen, const std::string& goods, RewardsPara para = {});
+void showRewards(CheckedPtr<Node> screen, const std::string& goods, RewardsPara para = {});
 
 std::string stageName(int64_t stage);
 // Returns a text such as "n3 120", where the font draws n as "No.". Without a rank, returns only the score.

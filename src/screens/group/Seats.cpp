@@ -14,7 +14,7 @@ namespace {
 constexpr double kFaceSize = 126, kBellyScale = 1.05, kBellyGap = 44;
 
 // Shows the head and the belly of a member's snake. The boat hides the rest.
-void showCrewman(Node* seat, int64_t skinID) {
+void showCrewman(CheckedPtr<Node> seat, int64_t skinID) {
     AM::showFace(seat, skinID, kFaceSize);
     for (int i : {1, 2}) {
         Ref<Node> belly = AM::skinSegment(skinID, i + 1);

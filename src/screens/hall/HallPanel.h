@@ -38,6 +38,7 @@ public:
     static void setEntrance(const char* name, bool shown, bool dot);
     void sortBtns();  // arranges the entrances at the right; call it when one was shown or hidden
     void refushHall() { refresh.refushHall(); }
+    void refreshInBackground() { refresh.requestInBackground(); }
     void showTier() { refresh.showTier(); }
     PopQueue pops{*this};
     Locks locks{*this};

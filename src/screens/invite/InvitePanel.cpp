@@ -138,14 +138,14 @@ private:
             AM::addSpine(ball.node(part), "spine/invite/yqyl_jiemian_lanqiu", {.playName = animation});
     }
 
-    static void playBall(Node* ball, int dir, double swing) {
+    static void playBall(CheckedPtr<Node> ball, int dir, double swing) {
         std::vector<Ref<Action>> steps;
         for (int turn : {1, -1, -1, 1})
             steps.push_back(Act::ease(Ease::sineInOut, Act::rotateBy(kSwingSeconds, swing * dir * turn)));
         ball->run(Act::forever(Act::sequence(std::move(steps))));
     }
 
-    void setBall(Node* ballNode, const std::vector<AM::RewardItem>& goods, int ball) {
+    void setBall(CheckedPtr<Node> ballNode, const std::vector<AM::RewardItem>& goods, int ball) {
         const int count = std::min(int(goods.size()), kMaxItems[ball]);
         for (int i = 1; i <= count; ++i) {
             Ref<Node> slot = node("slot")->clone();

@@ -91,6 +91,11 @@ private:
             track(GPD::TYPE_CLICK, prefix);
             for (const char* part : {"btn_free", "adverts"}) setVisible(part, false);
         };
+        auto onRefused = [this](const Reply& reply) {
+            track(GPD::TYPE_CLICK);
+            TipMg::showTip(reply.message());
+            return false;
+        };
         auto onPopupClosed = [this, claimed] {
             reward_ = claimed;
             onChanged_(reward_);
@@ -100,8 +105,8 @@ private:
         AM::claimAward(node(button), "length_act_reward", {{"id", reward_.id}},
                        {.onGranted = [claimed](const Json&) { LengthAct::storeReward(PD::lengthActData, claimed); },
                         .onSuccess = onSuccess,
-                        .reload = [this] { track(GPD::TYPE_CLICK); },
                         .onPopupClosed = onPopupClosed,
+                        .onRefused = onRefused,
                         .alsoDisabled = node("bg")});
     }
 

@@ -17,14 +17,14 @@ std::string LengthReward::title() const {
     return (item ? AM::removePattern(item->itemName, LG::skinSplitStr) : "") + (num > 1 ? "*" + Json(num).text() : "");
 }
 
-void LengthReward::show(Node* icon, Node* skin, double size, bool moving) const {
+void LengthReward::show(CheckedPtr<Node> icon, CheckedPtr<Node> skin, double size, bool moving) const {
     const Item* item = GD::items[propId];
     const bool snake = item && item->itemTpye == BD::SKIN_FIGHT;
     const auto itemIcon = AM::getItemIcon(propId);
     icon->setVisible(!snake && itemIcon);
     skin->setVisible(snake);
     if (snake) showSnakeAt(skin, propId, size, !moving);
-    else if (itemIcon) AM::showItemIcon(dynamic_cast<Image*>(icon), *itemIcon, kIconScale);
+    else if (itemIcon) AM::showItemIcon(dynamic_cast<Image*>(icon.get()), *itemIcon, kIconScale);
 }
 
 namespace LengthAct {

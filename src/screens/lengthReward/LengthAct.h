@@ -20,7 +20,7 @@ struct LengthReward {
 
     std::string title() const;  // "复活卡*2"
     // shows it in one of the two nodes, and hides the other
-    void show(Node* icon, Node* skin, double size, bool moving) const;
+    void show(CheckedPtr<Node> icon, CheckedPtr<Node> skin, double size, bool moving) const;
 };
 
 // `act` is the event's record from the server: {status, loginDays, rewards: [{day, list}]}.

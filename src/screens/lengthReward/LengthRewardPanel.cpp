@@ -4,6 +4,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/goods/Items.h"
@@ -59,6 +60,9 @@ public:
             loginDays_ = int(act_["loginDays"].integer());
             if (act_["status"].integer() == 1) build();
             else close();
+        });
+        listen(TM::CLAIM_REFUSED, [] {  // the event has no link of its own
+            if (HallPanel* hall = HallPanel::current()) hall->refreshInBackground();
         });
         build();
         moveTo(firstWave());

@@ -136,7 +136,7 @@ private:
                 [&](Node* cell, int index) { fill(cell, goods[size_t(index)], true); });
     }
 
-    void fill(Node* cell, const AM::ItemCount& goods, bool framed) {
+    void fill(CheckedPtr<Node> cell, const AM::ItemCount& goods, bool framed) {
         const ByName view(cell);
         if (const auto icon = AM::getItemIcon(goods.id)) {
             if (framed) view.setPicture("Image_bg", icon->itemBg);

@@ -14,7 +14,7 @@ void Ladder::build(Node* root, int levels, int fullMoonInterval) {
     for (Node* level : levels_) level->remove();
     levels_.clear();
     const ByName layout(root);
-    light_ = layout.node("Image_light").get();
+    light_ = layout.node("Image_light");
     fullMoonInterval_ = fullMoonInterval;
     for (int i = 1; i <= levels; ++i) {
         Ref<Node> level = layout.node("Text_item")->clone();

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "engine/scene/CheckedPtr.h"
+
 class Node;
 
 class Ladder {
@@ -14,6 +16,6 @@ public:
 private:
     void paint(Node* label, int index, int level, bool arrived) const;
     std::vector<Node*> levels_;
-    Node* light_ = nullptr;
+    CheckedPtr<Node> light_;
     int fullMoonInterval_ = 1;
 };

@@ -74,7 +74,7 @@ struct Result {
 
 std::string numbered(const char* name, int number) { return name + std::to_string(number); }
 
-void shake(Node* node) {
+void shake(CheckedPtr<Node> node) {
     const double x = node->x();
     std::vector<Ref<Action>> steps;
     for (double offset : {6, 6, -6, -6, 5, 5}) steps.push_back(Act::moveTo(kFlickSeconds, {x + offset, node->y()}));
@@ -309,7 +309,7 @@ private:
             setVisible(numbered("small_item_", i) + "/endState", false);
         }
     }
-    void raiseBuoy(Node* buoy) {
+    void raiseBuoy(CheckedPtr<Node> buoy) {
         buoy->run(Act::scaleTo(kFlickSeconds, 1.08));
         buoy->run(Act::moveBy(kFlickSeconds, {0, 10}));
     }

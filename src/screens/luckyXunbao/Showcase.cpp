@@ -12,14 +12,14 @@
 namespace {
 constexpr double kScales[] = {1.8, 1.5, 1.3}, kIconScale = 0.8, kSnakeOffset = 75;
 
-void floatUpAndDown(Node* node) {
+void floatUpAndDown(CheckedPtr<Node> node) {
     node->stopActions();
     node->run(
         Act::forever(Act::sequence({Act::moveBy(0.5, {0, 10}), Act::moveBy(1, {0, -20}), Act::moveBy(0.5, {0, 10})})));
 }
 }  // namespace
 
-void showSkinIn(Node* icon, int64_t skin, double size) {
+void showSkinIn(CheckedPtr<Node> icon, int64_t skin, double size) {
     icon->removeChildren();
     auto* place = icon->add<Node>();
     place->setPosition({icon->width() / 2, -kSnakeOffset});

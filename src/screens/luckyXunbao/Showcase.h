@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/Geometry.h"
+#include "engine/scene/CheckedPtr.h"
 
 class Node;
 class Image;
@@ -19,4 +20,4 @@ struct ShowcaseLook {
 void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look);
 
 // Shows a skin as a snake in place of an icon.
-void showSkinIn(Node* icon, int64_t skin, double size);
+void showSkinIn(CheckedPtr<Node> icon, int64_t skin, double size);

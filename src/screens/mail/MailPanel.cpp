@@ -203,7 +203,7 @@ private:
     }
 
     // Stamps the claimed items one after another.
-    static void playPostmark(Node* postmark, int index) {
+    static void playPostmark(CheckedPtr<Node> postmark, int index) {
         postmark->setScale(kPostmarkStartScale);
         postmark->setOpacity(0);
         postmark->run(Act::sequence({Act::wait(index * kPostmarkInterval), Act::fadeIn(0.01),

@@ -72,14 +72,15 @@ public:
 private:
     struct Section {
         Ref<Node> sample;
-        Node *head, *grid;
+        CheckedPtr<Node> head;
+        Node* grid;
         Node* card;
         std::vector<Ref<Node>> cells;  // kept for the next call of `show`
         bool isLarge = false;
     };
     double fill(Section& section, const std::vector<AM::RewardItem>& goods);  // returns the card's height
     std::vector<Section> sections_;
-    ScrollView* view_ = nullptr;
+    CheckedPtr<ScrollView> view_;
     Node* screen_ = nullptr;
     bool showsNumbers_ = false;
 };

@@ -25,7 +25,7 @@ constexpr double kAwayDistance = 90, kAwaySeconds = 1.13, kBackSeconds = 0.17;
 constexpr const char* kLightning = "spine/pig/heceng_putong_shandian";
 constexpr const char* kButtonEffect = "spine/pig/heceng_anniu";
 
-void fadeIn(Node* node) {
+void fadeIn(CheckedPtr<Node> node) {
     node->setVisible(true);
     node->setOpacity(0);
     node->run(Act::fadeIn(kFadeSeconds));

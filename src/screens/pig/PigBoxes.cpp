@@ -114,7 +114,7 @@ void PigBoxes::tap(int index) {
 
 void PigBoxes::open(int index, int grade, std::function<void()> onOpened) {
     board_.node->cancel(openTimers_[size_t(index)]);
-    Node* cell = board_.cell(index);
+    auto cell = board_.cell(index);
     auto box = cell->find("animi");
     auto* animation =
         box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;

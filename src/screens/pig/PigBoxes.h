@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 
+#include "engine/scene/CheckedPtr.h"
 #include "src/screens/pig/PigData.h"
 
 class Node;
@@ -13,10 +14,10 @@ class Node;
 class PigBoxes {
 public:
     struct Board {
-        Node* node = nullptr;                  // the owner of all timers; they end with it
-        std::function<Node*(int index)> cell;  // the node of a plate; the box is in its child "animi"
-        std::function<void()> sync;            // reports the farm to the server at once
-        std::function<void()> onAdWatched;     // counts for the day's tasks
+        Node* node = nullptr;  // the owner of all timers; they end with it
+        std::function<CheckedPtr<Node>(int index)> cell;  // the node of a plate; the box is in its child "animi"
+        std::function<void()> sync;                       // reports the farm to the server at once
+        std::function<void()> onAdWatched;                // counts for the day's tasks
     };
     explicit PigBoxes(Board board) : board_(std::move(board)) { restartTimers(); }
 

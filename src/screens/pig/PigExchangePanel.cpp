@@ -112,7 +112,7 @@ private:
         const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
         list->setInnerSize({list->width(), std::max(list->height(), rows * kCellSize.y)});
         if (chosen_ >= goods_.size())
-            for (Node* part : {frame_.get(), node("detail").get()}) part->setVisible(false);
+            for (CheckedPtr<Node> part : {CheckedPtr<Node>(frame_), node("detail")}) part->setVisible(false);
         cancel(cellTimer_);
         cellTimer_ = every(kCellInterval, [this, complete, next = size_t(0)](double) mutable {
             if (next < goods_.size()) return showCell(next++);

@@ -25,7 +25,7 @@ constexpr int kExchangeStep = 12, kRewardStep = 15;
 constexpr double kHandSeconds = 0.5, kHandPauseSeconds = 0.5;  // the hand moves from one dish to the other
 constexpr Vec2 kTipBeside{130, 60}, kTipAbove{60, 90}, kTipBelow{150, -400};
 
-Vec2 middleOf(const Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); }
+Vec2 middleOf(CheckedPtr<const Node> node) { return node->worldPoint({node->width() / 2, node->height() / 2}); }
 void continueGuide(bool) { PigGuideManager::checkGuide(); }
 }  // namespace
 
@@ -127,7 +127,7 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
     auto drag = std::make_shared<Drag>();
     auto container = make<Node>();
     for (size_t i = 0; i < 2; ++i) {
-        Node* cell = table_->cell(pair[i]);
+        auto cell = table_->cell(pair[i]);
         table_->setItem(pair[i]);  // ends its animations
         drag->copies[i] = cell->clone();
         if (auto income = drag->copies[i]->child("outputShow")) income->remove();

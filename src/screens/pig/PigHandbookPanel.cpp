@@ -136,7 +136,7 @@ private:
     }
 
     // Places two dishes on each shelf. If a stage has only two, each gets a shelf of its own.
-    static void placeFood(Node* food, size_t index, size_t count) {
+    static void placeFood(CheckedPtr<Node> food, size_t index, size_t count) {
         const bool onePerShelf = count <= kShelves;
         const size_t shelf = onePerShelf ? index : index / 2;
         food->setPosition({onePerShelf ? kCardMiddle : kCardMiddle + (index % 2 ? kFoodOffset : -kFoodOffset),
@@ -182,7 +182,7 @@ private:
         after(kRevealDelay, [this] {
             revealTimer_ = every(kRevealInterval, [this, next = 1](double) mutable {
                 auto card = node("foods")->find("foodItem_" + std::to_string(next++));
-                Node* nextNode = card ? card.get() : node("menu").get();
+                auto nextNode = card ? card : node("menu");
                 nextNode->setVisible(true);
                 nextNode->setOpacity(0);
                 nextNode->run(Act::fadeIn(kFadeSeconds));

@@ -19,8 +19,8 @@ public:
     void onExit() override;
 
     Node* popPanel() const { return popPanel_; }
-    Node* moneyIcon() const { return node("money_icon").get(); }  // target of flying coins
-    Node* foodMoneyIcon() const { return node("foodMoneyIcon").get(); }
+    CheckedPtr<Node> moneyIcon() const { return node("money_icon"); }  // target of flying coins
+    CheckedPtr<Node> foodMoneyIcon() const { return node("foodMoneyIcon"); }
 
     // Called each second; reports the farm every `syncDataMaxTime_` seconds, or at once with `force`.
     void syncDataToServer(bool force = false);

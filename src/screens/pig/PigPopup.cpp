@@ -141,7 +141,7 @@ void PigPopup::claimDouble(Node* button, const DoubleClaim& reward, const std::s
                    .others = node("bg")});
 }
 
-void PigPopup::watchAd(Node* button, const std::string& ad, std::function<void()> onSeen) {
+void PigPopup::watchAd(CheckedPtr<Node> button, const std::string& ad, std::function<void()> onSeen) {
     button->setTouchEnabled(false);
     Machine::watchAd(button, ad, [this, button, code = lastClickCode_, onSeen = std::move(onSeen)](bool isSeen) {
         button->setTouchEnabled(true);

@@ -51,7 +51,7 @@ protected:
     };
     void claimWithDouble(Node* button, DoubleClaim claim);
     // Plays an ad for something that the game grants without a request.
-    void watchAd(Node* button, const std::string& ad, std::function<void()> onSeen);
+    void watchAd(CheckedPtr<Node> button, const std::string& ad, std::function<void()> onSeen);
     static void pay(const Json& cost);  // subtracts a price in food value
     // Points at a button, the only one that can then be tapped. After the tap, the guide continues. `dims`: darkens the
     // rest.

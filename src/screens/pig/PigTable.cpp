@@ -56,7 +56,7 @@ PigTable::PigTable(Board board) : board_(std::move(board)) {
         cell.light->setOpacity(kLightOpacity);
         cell.light->setPosition(cell.icon->position());
     }
-    auto* touch = board_.plates->parent()->child("touch").get();
+    auto touch = board_.plates->parent()->child("touch");
     touch->listenTouch({.began =
                             [this](const Touch& t) {
                                 onTouchBegan(t.point);
@@ -128,7 +128,7 @@ void PigTable::showBest() const {
     int best = 0;
     for (int index = 1; index <= PigData::maxCount; ++index)
         if (plate(index).grade > (best ? plate(best).grade : 1)) best = index;
-    auto* light = board_.plates->child("best").get();
+    auto light = board_.plates->child("best");
     light->setVisible(best != 0);
     if (best) light->setPosition(getPosByIndex(best));
 }
@@ -212,7 +212,7 @@ void PigTable::putBack(int index) {
 }
 
 bool PigTable::checkSaleFood(int index) const {
-    const Node* view = cell(index);
+    auto view = cell(index);
     return board_.shop->containsPoint(view->worldPoint({view->width() / 2, view->height() / 2}));
 }
 
@@ -248,7 +248,7 @@ void PigTable::setItemHighlight(int index, bool on) {
         cell.light->setVisible(on);
         cell.light->setPicture(pictureOf(grade));
         cell.light->setSize(kSquare);
-        for (Node* part : {static_cast<Node*>(cell.icon), static_cast<Node*>(cell.light)})
+        for (const auto& part : {cell.icon, cell.light})
             part->setScale(on ? kLitScale : 1);
     }
 }
@@ -313,7 +313,7 @@ void PigTable::algHC() {
         const std::vector<int> pair = freePlatesWith(grade);
         if (pair.size() < 2) continue;
         plate(pair[0]).status = plate(pair[1]).status = PigData::isHeld;
-        Node* view = cell(pair[0]);
+        auto view = cell(pair[0]);
         view->setOrder(kMergingOrder);
         view->run(Act::sequence(
             {Act::moveTo(kMoveSeconds, getPosByIndex(pair[1])), Act::call([this, pair] { merge(pair[0], pair[1]); })}));

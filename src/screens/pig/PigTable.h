@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "engine/base/Geometry.h"
+#include "engine/scene/CheckedPtr.h"
 #include "src/screens/pig/PigData.h"
 
 class Image;
@@ -16,8 +17,8 @@ class Node;
 class PigTable {
 public:
     struct Board {
-        Node *plates, *shop;  // parent of the plates; button that sells dishes
-        Node* income;         // template of the text with a dish's income
+        CheckedPtr<Node> plates, shop;  // parent of the plates; button that sells dishes
+        CheckedPtr<Node> income;        // template of the text with a dish's income
         // gets the world point of the dragged dish, nothing at the end
         std::function<void(std::optional<Vec2>)> onDragged;
         std::function<void(int index)> onPlateDrawn, onBoxTapped;
@@ -26,7 +27,7 @@ public:
     explicit PigTable(Board board);
 
     static Vec2 getPosByIndex(int index);  // relative to the middle of the table
-    Node* cell(int index) const { return cells_[size_t(index)].view; }
+    CheckedPtr<Node> cell(int index) const { return cells_[size_t(index)].view; }
     int plateAt(Vec2 world) const;  // 0 if there is none
 
     // Draws a plate. With `init`, its income first shows after a random delay.
@@ -39,8 +40,8 @@ public:
 
 private:
     struct Cell {
-        Node *view = nullptr, *box = nullptr;
-        Image *icon = nullptr, *light = nullptr;
+        CheckedPtr<Node> view, box;
+        CheckedPtr<Image> icon, light;
         int incomeTimer = 0;
         bool hcState = false;  // whether it is being merged
     };

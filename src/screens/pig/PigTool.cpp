@@ -31,7 +31,7 @@ std::string withCommas(std::string digits) {
     return digits;
 }
 
-void flyTo(const char* picture, const Node* icon) {
+void flyTo(const char* picture, CheckedPtr<Node> icon) {
     AM::coinFly(picture, kCoinScale, icon->worldPoint({icon->width() / 2, icon->height() / 2}));
     AM::playSound("sound/hc/getGold.mp3");
 }

@@ -63,7 +63,7 @@ public:
     }
 
 private:
-    void showRewards(Node* place, const Json& rewards) {
+    void showRewards(CheckedPtr<Node> place, const Json& rewards) {
         place->removeChildren();
         double x = kRightEdge - kSlotWidth;
         for (const Json& reward : rewards) {

@@ -201,7 +201,7 @@ private:
         const std::string offered = boardOf(choice_.board).periods;
         double x = firstTab_;
         for (int period = Day; period <= kPeriodCount; ++period) {
-            Node* tab = periods_.tab(period);
+            auto tab = periods_.tab(period);
             const bool isOffered = offered.find(char('0' + period)) != offered.npos ||
                                    (period == PreSeason && choice_.board == Family && PD::user.familyLastSeason);
             tab->setVisible(isOffered);

@@ -58,7 +58,7 @@ private:
         sample->remove();
     }
 
-    void showPendant(Node* snake, const SkinClient& skin, size_t index) {
+    void showPendant(CheckedPtr<Node> snake, const SkinClient& skin, size_t index) {
         const auto& pendants = GD::pendantClient.rows();
         if (pendants.empty()) return;
         AM::showPendant(snake, pendants[index % pendants.size()].id, AM::directionOf(skin));

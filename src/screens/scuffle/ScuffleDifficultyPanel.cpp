@@ -162,7 +162,7 @@ private:
         card->onClick([this, gear, rules = *rules] { begin(gear, rules); });
     }
 
-    void showRewards(ScrollView* strip, const std::vector<AM::ItemCount>& rewards) {
+    void showRewards(CheckedPtr<ScrollView> strip, const std::vector<AM::ItemCount>& rewards) {
         const double stepWidth = rewardSample_->width() - kRewardOverlap,
                      totalWidth = stepWidth * double(rewards.size());
         const bool fits = totalWidth <= strip->width();

@@ -73,7 +73,7 @@ public:
 
 private:
     ByName nest(int index) const { return ByName(node(kNests[index].name)); }
-    static void sway(Node* nest, double seconds) {
+    static void sway(CheckedPtr<Node> nest, double seconds) {
         auto to = [seconds](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(seconds, degrees)); };
         nest->run(Act::forever(Act::sequence({to(kSwayDegrees), to(-kSwayDegrees)})));
     }

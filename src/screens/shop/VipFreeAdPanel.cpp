@@ -273,7 +273,7 @@ private:
             ByName(node(pack.button)).setText("Text_cost", LG::vipData::askPrice);
     }
 
-    void addItem(Node* parent, const Ref<Node>& sample, const AM::RewardItem& reward) {
+    void addItem(CheckedPtr<Node> parent, const Ref<Node>& sample, const AM::RewardItem& reward) {
         Ref<Node> cell = sample->clone();
         cell->setPosition({});
         parent->addChild(cell);
@@ -341,7 +341,7 @@ private:
         for (size_t i = 0; i < skins.size(); ++i) addSkin(view, *skins[i], height - (double(i) + 0.5) * kSkinRow);
     }
 
-    void addSkin(Node* parent, const Item& item, double y) {
+    void addSkin(CheckedPtr<Node> parent, const Item& item, double y) {
         const auto icon = AM::getItemIcon(item.id);
         if (!icon) return;
         Ref<Node> row = skinSample_->clone();

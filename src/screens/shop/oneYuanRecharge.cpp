@@ -146,7 +146,7 @@ private:
         showReward(cell.node("kingItem"), day.paid, number);
     }
 
-    void showReward(Node* place, const Reward& reward, int day) {
+    void showReward(CheckedPtr<Node> place, const Reward& reward, int day) {
         const ByName view(place);
         view.setText("titleText", "第" + std::to_string(day) + "天");
         view.setVisible("lock", reward.status == Reward::locked);

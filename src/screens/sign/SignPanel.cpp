@@ -275,7 +275,7 @@ private:
         }
     }
 
-    void addFloating(Node* place, const Json& reward, bool isToday) {
+    void addFloating(CheckedPtr<Node> place, const Json& reward, bool isToday) {
         Ref<Node> prize = Layouts::load("sign/csb/prize.csb");
         if (!prize) return;
         place->addChild(prize);
@@ -381,7 +381,7 @@ private:
     // --- The check box: the reward multiplied by an ad, or the plain one
 
     struct Amount {
-        BitmapText* label;
+        CheckedPtr<BitmapText> label;
         int64_t single;
     };
 

@@ -81,7 +81,7 @@ private:
                            Act::call([this] { begin(); })}));
     }
 
-    void addPendant(Node* stage) {
+    void addPendant(CheckedPtr<Node> stage) {
         const PlainRow* row = pendant_ ? GD::pendantClient[pendant_] : nullptr;
         if (!row) return;
         auto numbers = [row](const char* field) { return AM::splitStrI((*row)[field].text()); };

@@ -210,7 +210,7 @@ void SnakeCarnival::startNotice(const Notice& notice) {
 
 // --- Tabs
 
-Node* SnakeCarnival::pageOf(int tab) const { return node("Panel_" + std::to_string(tab)); }
+CheckedPtr<Node> SnakeCarnival::pageOf(int tab) const { return node("Panel_" + std::to_string(tab)); }
 
 void SnakeCarnival::addPage(int tab, const Ref<BaseGame>& page) {
     if (page->parent()) return;
@@ -246,7 +246,7 @@ void SnakeCarnival::showTabs(bool isNewTab) {
 }
 
 void SnakeCarnival::showPage() {
-    Node* page = pageOf(tab_);
+    auto page = pageOf(tab_);
     const bool isEmpty = page->children().empty();
     // The player may have claimed points since his last visit.
     if (tab_ == rank || (isEmpty && tab_ == shop)) loadPage(tab_);

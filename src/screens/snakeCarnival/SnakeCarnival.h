@@ -43,7 +43,7 @@ private:
     void startNotice(const Notice& notice);
     void showTabs(bool isNewTab);
     void showPage();
-    Node* pageOf(int tab) const;
+    CheckedPtr<Node> pageOf(int tab) const;
     void addPage(int tab, const Ref<BaseGame>& page);
     void updateRedDots();
 

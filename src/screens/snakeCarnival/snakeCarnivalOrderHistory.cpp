@@ -74,7 +74,7 @@ private:
         showAddress(cell, order.address);
         cell.setText("Text_name", order.goods);
         showState(cell, order, done);
-        Image* picture = cell.node<Image>("picture").get();
+        auto picture = cell.node<Image>("picture");
         auto fit = [picture] { picture->setScale(std::min(1.0, kPictureWidth / picture->width())); };
         picture->setPicture(std::string(kNoPicture));
         fit();

@@ -117,13 +117,13 @@ private:
             Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kCodesPerTask + kJoinCode));
             jumptoPanel(task.type);
         });
-        row.onTap("Button_lingqu", [this, task, button = row.node("Button_lingqu").get()] {
+        row.onTap("Button_lingqu", [this, task, button = row.node("Button_lingqu")] {
             Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kCodesPerTask + kClaimCode));
             claim(button, task);
         });
     }
 
-    void claim(Node* button, const Task& task) {
+    void claim(CheckedPtr<Node> button, const Task& task) {
         auto show = [this, button](const Reply& reply) {
             TipMg::showTip(reply.ok() ? AM::formatText(LG::carnival::lingquCG, {reply.data()["addScore"]})
                                       : reply.message());

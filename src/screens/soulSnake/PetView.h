@@ -45,7 +45,7 @@ void updateLevelRewardDots();
 class PetView {
 public:
     PetView() = default;
-    explicit PetView(Node* place, double scale = 1) : place_(place), scale_(scale) {}
+    explicit PetView(CheckedPtr<Node> place, double scale = 1) : place_(place), scale_(scale) {}
     // `distance` is a level: the view is scaled for a pet of that level. If it changes, the view zooms to the new
     // scale.
     void show(const Pet& pet, int distance);
@@ -56,7 +56,7 @@ private:
     void showObjects(int lv);
     void zoomTo(const AM::SoulScale& to);
 
-    Node* place_ = nullptr;
+    CheckedPtr<Node> place_;
     double scale_ = 1;
     AM::SoulScale from_{0, 0};
     int shownLevel_ = 0;  // the level whose objects the planet shows; 0: none yet

@@ -177,12 +177,12 @@ private:
     void fillAvatar(ListCell& cell, int index) {
         const Avatar avatar = avatarAt(index);
         cell.setPicture("bg", index == chosenAvatar_ ? "ch_head_select_bg.png" : "ch_head_bg.png");
-        Node* head = cell.node("head");
+        auto head = cell.node("head");
         AM::addHead(head, avatar.url, {.isClip = true, .clipSize = head->width(), .gray = !avatar.owned});
         showDressValue(cell, avatar.dressValue);
         cell.setVisible("State_inUse", avatar.isWorn());
         cell.setVisible("headNew", avatar.id != 0 && avatar.id == PD::user.newHeadId);
-        Node* background = cell.node("bg");
+        auto background = cell.node("bg");
         cell.onTap("bg", [this, index, background] {
             onAvatarTapped(index, background->worldPoint({background->width(), background->height() / 2}));
         });
@@ -233,7 +233,7 @@ private:
         const std::string url = ownPictureUrl();
         setVisible("Image_customHead", !url.empty());
         setVisible("Image_nullHead", url.empty());
-        Node* slot = node("Image_customHead");
+        auto slot = node("Image_customHead");
         if (!url.empty()) AM::addHead(slot->child("head"), url, {.isClip = true, .clipSize = slot->width()});
         setVisible("custom_inUse", !url.empty() && url == PD::user.headUrl);
         const bool rejected = review() == AM::Review::rejected;
@@ -293,7 +293,7 @@ private:
     }
     void fillFrame(ListCell& cell, int64_t id) {
         const Frame frame = frameOf(id);
-        Node* head = cell.node("head");
+        auto head = cell.node("head");
         // Sets the frame only once: its animation would restart each second.
         if (head->tag() != int(id)) AM::addHeadBox(head, id, head->width());
         head->setTag(int(id));
@@ -315,7 +315,7 @@ private:
     }
     // Animates the frame from its cell to the mirror.
     void fly(Vec2 start, double size) {
-        Node* frame = node("frame");
+        auto frame = node("frame");
         const Vec2 target = node("portrait")->position();
         frame->stopActions();
         frame->setPosition(frame->parent()->localPoint(start));
@@ -382,7 +382,7 @@ public:
         load("userinfo/changeHead/headFromTip.csb");
         setText("text", para_["content"].text());
         fitAround(*this, "bubble", "text", kBubblePadding);
-        Node* bubble = node("bubble");
+        auto bubble = node("bubble");
         const double rightmost = AM::getDisplaySize().width - bubble->width();
         bubble->setPosition(
             bubble->parent()->localPoint({std::min(para_["x"].number(), rightmost), para_["y"].number()}));

@@ -232,7 +232,7 @@ private:
     }
 
     void spin(int index, const std::function<bool()>& showAward) {
-        Node* wheel = node("wheel");
+        auto wheel = node("wheel");
         showAward_ = showAward;
         onWheelStopped_ = [this, wheel, index] {
             wheel->stopActions();

@@ -239,7 +239,7 @@ private:
     }
 
     // Shows the task's text. In "完成%M%D场对局", the progress replaces the two marks. It is red until the task is done.
-    static void showTaskText(Node* place, const Task& row) {
+    static void showTaskText(CheckedPtr<Node> place, const Task& row) {
         place->removeChildren();
         auto text = AM::addRichText(place, {.anchor = {0, 0.5}});
         text->setPosition({0, place->height() / 2});
