@@ -776,7 +776,7 @@ void A::onEnter() {
     comments.add("door.h", "void close(bool slam);  // `slam`: loudly. The field `knob` is unused, as is `bolt(...)`.");
     comments.add("hall.cpp", "#include \"door.h\"\n// See `close`, and `bolt` in gate.cpp.");
     comments.add("gate.cpp", "void bolt(int knob); int width(Json& gate) { return gate[\"knob\"]; }");
-    EXPECT_THAT(comments.wrong(), ElementsAre("door.h:1: no code near this comment has `bolt`"));
+    EXPECT_THAT(comments.wrong(), ElementsAre("door.h:1: only unrelated files use `bolt`"));
 
     FieldCheck fields;
     fields.add("a.cpp", R"source(all.set("gold", 1).set("days", all["days"]).set("gldo", 2);

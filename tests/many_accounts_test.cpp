@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "native/Messages.h"
+#include "server/features/Locks.h"
 #include "server/features/RateLimits.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
@@ -72,7 +73,8 @@ TEST_F(ManyAccounts, RelationsOfEarlierServersAreConverted) {
 
 TEST_F(ManyAccounts, OnlyPlayersWithMatchesCanFoundAFamily) {
     Client game(server, "new");
-    account("new").set("veteran", false).ensure("wallet").set("diamonds", 10'000);
+    account("new").set("locks", {{std::to_string(FunctionId::family), int(LockState::locked)}});
+    account("new").ensure("wallet").set("diamonds", 10'000);
     const Json family{{"familyName", "新家"}, {"styles", Json::object()}};
     game.send(Messages::FAMILY_CREATE, family);
     EXPECT_EQ(account("new")["familyId"].text(), "");

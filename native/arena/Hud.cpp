@@ -88,7 +88,7 @@ private:
     FrameRef disc_, crown_;
 };
 
-void jump(Text* text, double size) {
+void jump(CheckedPtr<Text> text, double size) {
     text->stopActions();
     text->setScale(size);
     text->run(Act::scaleTo(0.25, 1));
@@ -211,7 +211,7 @@ void Hud::tick() {
 void Hud::updateFigures() {
     const Snake& player = match_.player();
     const Score counted = match_.mode().score;
-    Text *score = text("score"), *kills = text("kills");
+    auto score = text("score"), kills = text("kills");
     if (int(player.length) > length_) jump(score, kJump);
     if (player.kills > kills_) jump(kills, kHighJump);
     length_ = int(player.length);
@@ -434,7 +434,7 @@ void Hud::showEnd() {
 }
 
 void Hud::fadeMessage() {
-    Text* line = text("say");
+    auto line = text("say");
     line->stopActions();
     line->setScale(1);
     line->run(Act::sequence({Act::wait(kFadeDelay), Act::fadeOut(kFadeSeconds)}));
@@ -454,7 +454,7 @@ void Hud::sayLarge(const std::string& words, Color color, double seconds) {
     show(text("word"), words, color, seconds);
 }
 
-void Hud::show(Text* line, const std::string& words, Color color, double seconds) {
+void Hud::show(CheckedPtr<Text> line, const std::string& words, Color color, double seconds) {
     for (const char* name : {"say", "word"}) {
         text(name)->stopActions();
         text(name)->setOpacity(0);

@@ -28,7 +28,7 @@ private:
     void showEnd();
     void say(const std::string& text, Color color = {}, double seconds = 1.1);
     void sayLarge(const std::string& text, Color color, double seconds);
-    void show(Text* line, const std::string& text, Color color, double seconds);
+    void show(CheckedPtr<Text> line, const std::string& text, Color color, double seconds);
     void fadeMessage();
     CheckedPtr<Text> text(const char* name) const;
 
