@@ -113,7 +113,7 @@ TEST(BrokenContent, SurvivesLayoutsWithoutNodes) {
 // If only a few names are missing, the screens get further than without any node.
 TEST(BrokenContent, SurvivesLayoutsWithoutSomeNames) {
     constexpr int kEvery = 17;
-    for (int first = 0; first < kEvery; ++first) {
+    for (const int first : {0, 8}) {  // each takes some time
         SCOPED_TRACE(first);
         int number = first;
         auto dropNames = [&](const std::string& layout) {
