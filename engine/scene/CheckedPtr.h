@@ -14,8 +14,7 @@ public:
     CheckedPtr(T* node = nullptr) : node_(node) {}
     // also from a pointer to a derived class, and from a `Ref`
     template <class Pointer>
-        requires std::is_convertible_v<Pointer, T*>
-    CheckedPtr(const Pointer& node) : node_(node) {}
+    requires std::is_convertible_v<Pointer, T*> CheckedPtr(const Pointer& node) : node_(node) {}
     operator T*() const { return node_; }
     T* get() const { return node_; }
     T* operator->() const {

@@ -10,5 +10,5 @@
 // In `nameWidth`, a Chinese character counts 2.
 void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth);
 
-std::string shortCount(int count);       // "99+" above 99
+std::string shortCount(int count);                  // "99+" above 99
 void showBadge(CheckedPtr<Node> badge, int count);  // fills a red dot with its text "count", and fits its width

@@ -14,7 +14,7 @@ class Node;
 class PigBoxes {
 public:
     struct Board {
-        Node* node = nullptr;  // the owner of all timers; they end with it
+        Node* node = nullptr;                             // the owner of all timers; they end with it
         std::function<CheckedPtr<Node>(int index)> cell;  // the node of a plate; the box is in its child "animi"
         std::function<void()> sync;                       // reports the farm to the server at once
         std::function<void()> onAdWatched;                // counts for the day's tasks

@@ -248,8 +248,7 @@ void PigTable::setItemHighlight(int index, bool on) {
         cell.light->setVisible(on);
         cell.light->setPicture(pictureOf(grade));
         cell.light->setSize(kSquare);
-        for (const auto& part : {cell.icon, cell.light})
-            part->setScale(on ? kLitScale : 1);
+        for (const auto& part : {cell.icon, cell.light}) part->setScale(on ? kLitScale : 1);
     }
 }
 
