@@ -277,3 +277,13 @@ TEST_F(DressInHall, IsUpToDateAfterTheNextReward) {
     playAll({"open SignPanel", "tap selectLayou", "tap btn_reward", "wait 1"});
     EXPECT_EQ(PD::user.dressVal, valueOnServer());
 }
+
+TEST_F(DressInHall, IsUpToDateIfTheWindowOfAnExchangeHasClosed) {
+    playAll({"account bag.45006 300", "open LuckHousePanel", "wait 1", "tap Button_exchange", "wait 1",
+             "delay divination_exchange 1", "tap prize_2/Button_hc"});
+    const double before = PD::user.dressVal;
+    MainScene::root()->find("LHExchangePanel")->remove();
+    driver.wait(2);
+    EXPECT_GT(PD::user.dressVal, before);
+    EXPECT_EQ(PD::user.dressVal, account()["user"]["dress_val"].number());
+}

@@ -539,6 +539,17 @@ TEST_F(OffersTest, TheFirstRechargeCantBePaidAgainBeforeTheReply) {
     EXPECT_FALSE(app.takeSent("phone pay"));
 }
 
+TEST_F(OffersTest, TheFirstRechargeRaisesTheDressValueEvenIfItsWindowCloses) {
+    open("FirstRechange");
+    playAll({"tap skin_2", "tap btn_cz", "wait 2", "delay first_gift_callback 1"});
+    const double before = PD::user.dressVal;
+    confirmRewards(0.5);
+    removePanels();
+    driver.wait(2);
+    EXPECT_GT(PD::user.dressVal, before);
+    EXPECT_EQ(play("expect sums"), "");
+}
+
 TEST_F(OffersTest, ABoughtPackStaysSoldIfReloadingFails) {
     PD::newBagStatusOpen = true;
     open("NewPeopleRewardPanel");

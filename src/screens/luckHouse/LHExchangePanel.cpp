@@ -91,7 +91,7 @@ private:
         if (!isOpen(PD::divinationData["exchange"][index])) return TipMg::showTip(LG::exchangeOver);
         auto store = [id, price = PD::divinationData["exchange"][index]["need"].integer()](const Reply& reply) {
             if (!reply.ok()) return;
-            AM::showCommonAward({{"prop", reply.data()["prop"]}}, {.hidden = true});
+            AM::showCommonAward(reply.data(), {.hidden = true});
             spend(medalOf(id), price);
         };
         auto show = [this](const Reply& reply) {

@@ -197,17 +197,20 @@ private:
     }
 
     void requestDressGain(int64_t skin) {
-        Machine::requestMsg("first_gift_callback", {{"skinId", skin}},
-                            ifValid(this,
-                                    [this](const Reply& reply) {
-                                        if (reply.ok()) {
-                                            UpDressMg::showUpDress(reply.data()["dressInfo"]);
-                                            AM::checkEvaluateSave(PD::evaluateType::recharge2);
-                                        } else {
-                                            TipMg::showTip(reply.message());
-                                        }
-                                        close();
-                                    }),
+        auto show = [this](const Reply& reply, const std::function<void()>& showDressGain) {
+            if (reply.ok()) {
+                showDressGain();
+                AM::checkEvaluateSave(PD::evaluateType::recharge2);
+            } else {
+                TipMg::showTip(reply.message());
+            }
+            close();
+        };
+        // The gain is stored even if the window has closed, because the server reports it only once.
+        auto onReply = [show = ifValid(this, show)](const Reply& reply) mutable {
+            show(reply, UpDressMg::storeAndShowLater(reply.data()["dressInfo"]));
+        };
+        Machine::requestMsg("first_gift_callback", {{"skinId", skin}}, onReply,
                             {.withAnimi = false, .changesAccount = true});
     }
 
