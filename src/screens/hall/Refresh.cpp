@@ -1,5 +1,4 @@
 #include "src/screens/hall/Refresh.h"
-#include "src/player/Given.h"
 
 #include "engine/widgets/Widgets.h"
 #include "shell/PhoneShell.h"
@@ -20,6 +19,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/Events.h"
+#include "src/player/Given.h"
 #include "src/player/HallState.h"
 #include "src/player/Honor.h"
 #include "src/player/Lists.h"
