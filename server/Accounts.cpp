@@ -328,7 +328,8 @@ void Accounts::deleteAccount(const std::string& accid) {
     const auto found = players_.find(accid);
     if (found == players_.end()) return;
     updateLists(accid, Json());
-    touched_.insert({accid, ""});
+    if (found->second.savedDigest) touched_.insert({accid, ""});
+    else touched_.erase({accid, ""});  // `commit` would delete what isn't in the file
     players_.erase(found);
 }
 

@@ -400,17 +400,12 @@ struct LocalServer::Impl {
 
     // ---- Plans and residents
 
-    // Runs a planned link or message. Returns false if the database has failed.
-    bool runPlanned(const std::string& accid, const std::string& linkOrMessage, const Json& params) {
-        const Json refusal = refuseOnError(linkOrMessage, [&] {
-            accounts.getWithoutTouch(accid);
-            return Json();
-        });
-        if (refusal.exists()) return false;
-        transactions.hasDatabaseFailed = false;  // without a handler, no transaction sets it
+    // Runs a planned link or message. Throws if the database has failed.
+    void runPlanned(const std::string& accid, const std::string& linkOrMessage, const Json& params) {
+        transactions.hasDatabaseFailed = false;
         if (linkOrMessage[0] == '#') handleMessage(0, accid, std::atoi(linkOrMessage.c_str() + 1), params);
         else linkReply(linkOrMessage, accid, params);
-        return !transactions.hasDatabaseFailed;
+        if (transactions.hasDatabaseFailed) throw Store::Failure(linkOrMessage + " is repeated later");
     }
 
     void notifyResident(const std::string& accid, int id, const Json& body) {
@@ -500,7 +495,8 @@ struct LocalServer::Impl {
     WebFiles files;
     Connections connections;
     Transactions transactions{self, accounts, std::bind_front(&Impl::later, this), std::bind_front(&Impl::log, this)};
-    Plans plans{self, accounts, std::bind_front(&Impl::later, this), std::bind_front(&Impl::runPlanned, this)};
+    Plans plans{self, accounts, transactions, std::bind_front(&Impl::later, this),
+                std::bind_front(&Impl::runPlanned, this)};
     ServerScripts scripts;
     std::set<std::string> unhandledRequests;
     double answerDelay = 0;                                // seconds; set by a script for the current message
@@ -603,7 +599,7 @@ void LocalServer::scheduleResident(const std::string& resident, double seconds, 
 void LocalServer::schedule(const std::string& accid, const std::string& link, Json params, double seconds) {
     const auto add = [&] { impl_->plans.add(accid, seconds, link, params); };
     if (impl_->transactions.isRunning()) return add();  // the plan is saved with the other changes of the handler
-    if (impl_->transactions.runAndCommit(add)) return;
+    if (impl_->transactions.run("planning " + link, add)) return;
     impl_->later(Plans::kRetrySeconds, [=, this] { schedule(accid, link, params, seconds); });
 }
 

@@ -4,6 +4,7 @@
 
 #include "server/Accounts.h"
 #include "server/Residents.h"
+#include "server/Transactions.h"
 
 namespace {
 // Names of shared records. Each plan has one, with a number after `kPlan`. `kLastPlan` holds the last number.
@@ -40,10 +41,12 @@ void Plans::run(const std::string& name) {
     if (!plan.exists()) return;  // the change that created the plan was undone
     const std::string accid = plan["who"].text();
     const bool wasDeleted = !server_.hasPlayer(accid);
-    accounts_.shared(name) = Json();  // is saved together with the changes of the handler
-    const bool hasRun = run_(accid, plan["what"].text(), plan["params"]);
+    // A plan runs only once, even if its handler fails. It is repeated only if the database fails, because then its
+    // changes are undone.
+    const bool isDone = transactions_.run(name, [&] {
+        accounts_.shared(name) = Json();
+        run_(accid, plan["what"].text(), plan["params"]);
+    });
     if (wasDeleted) accounts_.deleteAccount(accid);  // the plan has created the account again
-    // A plan runs only once, even if its handler fails. It is repeated only if the database has failed.
-    accounts_.shared(name) = hasRun ? Json() : plan;
-    if (!hasRun) later_(kRetrySeconds, [this, name] { runWhenDue(name); });
+    if (!isDone) later_(kRetrySeconds, [this, name] { runWhenDue(name); });
 }

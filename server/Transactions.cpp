@@ -19,28 +19,32 @@ bool isLoginMessage(int id) {
 }  // namespace
 
 bool Transactions::run(Call& call, const std::string& name, const std::function<void()>& handler) {
-    bool succeeded = false, databaseFailed = false;
+    return run(name, [&] {
+        const Undo* changes = call.accid.empty() ? nullptr : &accounts_.watch(call.accid);
+        handler();
+        if (changes) completeChanges(call, *changes);
+    });
+}
+
+bool Transactions::run(const std::string& name, const std::function<void()>& action) {
+    bool succeeded = false;
     ++depth_;
     try {
         undoIfThrows([&] {
-            const Undo* changes = call.accid.empty() ? nullptr : &accounts_.watch(call.accid);
-            handler();
-            if (changes) completeChanges(call, *changes);
+            action();
             if (depth_ == 1) commit();
         });
         succeeded = true;
     } catch (const CommitFailed&) {
-        databaseFailed = true;
+        hasDatabaseFailed = true;
     } catch (const std::exception& e) {
-        databaseFailed = dynamic_cast<const Store::Failure*>(&e);
+        if (dynamic_cast<const Store::Failure*>(&e)) hasDatabaseFailed = true;
         log_(name + " failed: " + e.what());
     } catch (...) {
         log_(name + " failed");
     }
-    --depth_;
-    if (depth_ > 0) return succeeded;
-    hasDatabaseFailed = databaseFailed;
-    for (const std::function<void()>& send : std::exchange(unsent_, {})) send();
+    if (--depth_ == 0)
+        for (const std::function<void()>& send : std::exchange(unsent_, {})) send();
     return succeeded;
 }
 
@@ -53,18 +57,6 @@ void Transactions::undoIfThrows(const std::function<void()>& action) {
         savepoint.rollBack();
         unsent_.resize(unsentBefore);
         throw;
-    }
-}
-
-bool Transactions::runAndCommit(const std::function<void()>& action) {
-    try {
-        undoIfThrows([&] {
-            action();
-            commit();
-        });
-        return true;
-    } catch (const CommitFailed&) {
-        return false;
     }
 }
 

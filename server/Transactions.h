@@ -21,15 +21,15 @@ public:
     // nested. Then all changes are saved at the end of the outermost call, and a nested call that fails undoes only its
     // own changes.
     bool run(Call& call, const std::string& name, const std::function<void()>& handler);
+    // The same for an action that belongs to no request.
+    bool run(const std::string& name, const std::function<void()>& action);
     // Runs a part of a handler. If it throws, undoes its changes, drops its messages, and throws the exception again.
     void undoIfThrows(const std::function<void()>& action);
-    // Runs an action outside of a request and saves its changes. Returns false if they can't be saved and are undone.
-    bool runAndCommit(const std::function<void()>& action);
     bool isRunning() const { return depth_ > 0; }
     // Calls `send` after the running transaction, or never if the transaction's changes are undone.
     void sendAfterwards(std::function<void()> send) { unsent_.push_back(std::move(send)); }
 
-    // Whether the last transaction failed because the database couldn't be read or written.
+    // Is set to true if a transaction, also a nested one, fails because the database can't be read or written.
     bool hasDatabaseFailed = false;
 
 private:

@@ -416,6 +416,30 @@ TEST(Accounts, RunsScheduledLinksOnceTheDiskHasRoom) {
     EXPECT_EQ(countOf(server), 3);
 }
 
+TEST(Accounts, AnswersWhileAFullDiskKeepsAFailedPlan) {
+    ServerHost host;
+    TempFolder folder;
+    LocalServer server(host.options(folder.file("accounts.db")));
+    TestClient player(server, Channel::game);
+    player.logIn("a");
+    callLink(server, "test_count");
+    server.schedule("a", "test_throw", Json::object());
+    const auto failures = [&] {
+        return std::ranges::count_if(host.log, [](const std::string& line) { return line.starts_with("test_throw"); });
+    };
+    {
+        FullDisk full(4096);
+        host.advance(5);
+        EXPECT_EQ(failures(), 1);
+        EXPECT_EQ(callLink(server, "test_read")["code"], 0);
+    }
+    host.advance(60);
+    const auto failuresBefore = failures();
+    host.advance(60);
+    EXPECT_EQ(failures(), failuresBefore);
+    EXPECT_EQ(countOf(server), 1);
+}
+
 TEST(Accounts, RunsScheduledLinksOnceTheFileCanBeRead) {
     ServerHost host;
     TempFolder folder;
