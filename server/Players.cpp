@@ -68,9 +68,10 @@ struct RecordedResidentScores {
         const std::pair version(server.residentWriteCount(), periodAt(period, at));
         auto& [cachedVersion, scores] = all[{&board, period}];
         if (scores.empty() || cachedVersion != version) {
-            scores.clear();
+            std::vector<int64_t> updated;  // not yet cached, because `readAccount` may throw
             for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
-                scores.push_back(recordedScore(server.readAccount(resident.accid()), board, period, at));
+                updated.push_back(recordedScore(server.readAccount(resident.accid()), board, period, at));
+            scores = std::move(updated);
             cachedVersion = version;
         }
         return scores;

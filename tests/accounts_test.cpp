@@ -145,6 +145,20 @@ void settle(ServerHost& host) {
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
 }
+
+// Calls `action` while the accounts that are not in memory can't be read.
+void withUnreadableFile(ServerHost& host, const std::string& file, const std::function<void()>& action) {
+    settle(host);
+    // SQLite reads the file again after another program has changed it.
+    const char* clearCache = "begin immediate; pragma user_version = 1; commit";
+    ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
+    std::string bytes;
+    ASSERT_TRUE(readFile(file, bytes));
+    std::filesystem::resize_file(file, 0);
+    action();
+    std::ofstream(file, std::ios::binary) << bytes;
+    ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
+}
 }  // namespace
 
 TEST(Accounts, SavesChangesWhileTheLogStaysShort) {
@@ -287,6 +301,22 @@ TEST(Accounts, KeepsAccountsWhileTheFileCannotBeRead) {
     EXPECT_EQ(countOf(server), 3);
     for (const char* accid : {"b", "c", "d"}) EXPECT_EQ(countOf(server, accid), 1) << accid;
     EXPECT_EQ(server.readAccount("d")["server_test"]["gifts"], 1);
+}
+
+TEST(Accounts, CachesNoIncompleteScoresOfResidents) {
+    ServerHost host;
+    TempFolder folder;
+    const std::string file = folder.file("accounts.db");
+    const auto scores = [&](LocalServer& server) { return residentScores(server, "endless", Period::all, host.now); };
+    std::vector<int64_t> expected;
+    {
+        LocalServer server(host.options(file));
+        addScore(server.account(kResident), "endless", 1'000'000, host.now);
+        expected = scores(server);
+    }
+    LocalServer server(host.options(file));
+    withUnreadableFile(host, file, [&] { EXPECT_THROW(scores(server), Store::Failure); });
+    EXPECT_EQ(scores(server), expected);
 }
 
 TEST(Accounts, RestoresAllRecordsIfARequestFails) {
@@ -454,27 +484,15 @@ TEST(Accounts, RunsScheduledLinksOnceTheFileCanBeRead) {
     }
     // Nobody is connected, so the scheduled links are the only requests.
     LocalServer server(host.options(file));
-    const auto withUnreadableFile = [&](const std::function<void()>& action) {
-        settle(host);
-        // SQLite reads the file again after another program has changed it.
-        const char* clearCache = "begin immediate; pragma user_version = 1; commit";
-        ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
-        std::string bytes;
-        ASSERT_TRUE(readFile(file, bytes));
-        std::filesystem::resize_file(file, 0);
-        action();
-        std::ofstream(file, std::ios::binary) << bytes;
-        ASSERT_EQ(runIn(file, clearCache), SQLITE_OK);
-    };
     const int64_t dueAt = host.now + 600'000;
     server.schedule("a", "test_give", {{"to", "b"}}, 600);
     callLink(server, "test_read");  // loads the account of a, but not that of b
-    withUnreadableFile([&] { host.advance(double(dueAt - host.now) / 1000 + 1); });
+    withUnreadableFile(host, file, [&] { host.advance(double(dueAt - host.now) / 1000 + 1); });
     EXPECT_EQ(countOf(server), 1);
     host.advance(60);
     EXPECT_EQ(countOf(server), 2);
     EXPECT_EQ(server.readAccount("b")["server_test"]["gifts"], 1);
-    withUnreadableFile([&] { server.schedule("a", "test_count", Json::object()); });
+    withUnreadableFile(host, file, [&] { server.schedule("a", "test_count", Json::object()); });
     host.advance(60);
     EXPECT_EQ(countOf(server), 3);
 }
