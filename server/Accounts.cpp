@@ -23,6 +23,7 @@ constexpr size_t kMaxLoaded = 1000;        // besides those of players who are o
 constexpr size_t kRescueBatchSize = 1000;  // records per transaction when a file is rescued
 constexpr const char* kOwner = "owner";    // field of an account with the hash of its token
 constexpr const char* kShared = "";        // in place of an accid
+constexpr size_t kOutdated = 1;            // a digest that differs from that of every record
 
 constinit const Json kNothing;
 
@@ -298,7 +299,10 @@ Json& Accounts::getWithoutTouch(const std::string& accid) {
         options_.migrate(record);
         loaded_.push_back(accid);
     }
+    const bool isNew = found == players_.end();
     Player& player = players_[accid];
+    // A deleted account with this id is still in the file. `commit` must replace or delete its record.
+    if (isNew && touched_.contains({accid, ""})) player.savedDigest = kOutdated;
     player.record = std::move(record);
     if (Resident::byId(accid)) player.original = std::move(fresh);
     return player.record;

@@ -470,6 +470,24 @@ TEST(Accounts, AnswersWhileAFullDiskKeepsAFailedPlan) {
     EXPECT_EQ(countOf(server), 1);
 }
 
+TEST(Accounts, DeletesAnAccountWhosePlanRunsBeforeTheNextCommit) {
+    ServerHost host;
+    TempFolder folder;
+    const std::string file = folder.file("accounts.db");
+    {
+        LocalServer server(host.options(file));
+        {
+            TestClient player(server, Channel::game);
+            player.logIn("a");
+            callLink(server, "test_count");
+        }
+        server.schedule("a", "test_count", Json::object());
+        server.deleteAccount("a");
+        host.advance(5);
+    }
+    EXPECT_FALSE(LocalServer(host.options(file)).hasPlayer("a"));
+}
+
 TEST(Accounts, RunsScheduledLinksOnceTheFileCanBeRead) {
     ServerHost host;
     TempFolder folder;
