@@ -11,6 +11,7 @@
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
 #include "native/NativeLayer.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/shop/Catalogues.h"
 #include "src/features/shop/Shop.h"
 #include "src/features/shop/Treasure.h"
@@ -133,6 +134,41 @@ TEST(BrokenContent, SurvivesLayoutsWithoutSomeNames) {
         game.start();
         ASSERT_TRUE(game.reach("hall"));
         openAllScreens(game);
+        EXPECT_FALSE(game.driver.tree("").empty());
+    }
+}
+
+// The nodes that these layouts lack are passed to functions, or the screens keep them.
+TEST(BrokenContent, SurvivesScreensWithoutOneName) {
+    struct Case {
+        std::string layout, name;
+        std::initializer_list<const char*> lines;
+    };
+    const Case cases[] = {
+        {"rank/csb/rank", "boards", {"open RankPanel"}},
+        {"manghe/manghePanel", "Image_icon", {"open ManghePanel", "wait 1", "tap ButtonBuy1"}},
+        {"totalLenWJ/tier", "icon", {"open LenRewardPanel"}},
+        {"userinfo/homePage/modifyTitle", "slot_8", {"open ModifyTitle", "wait 1", "tap tab_2", "wait 1", "tap tab_1"}},
+        {"actCenter/timeActivity", "list", {"open ActCenterPanel"}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.layout);
+        const std::string file = "layouts/" + c.layout + ".xml", name = " name=\"" + c.name + "\"";
+        std::string layout = Files::read("res/" + file).value();
+        ASSERT_NE(layout.find(name), layout.npos);
+        layout.erase(layout.find(name), name.size());
+        WritableTempFolder pack;
+        ASSERT_TRUE(Files::makeFolder(fs::path(pack.path + file).parent_path()) &&
+                    Files::write(pack.path + file, layout));
+        PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
+        game.start();
+        ASSERT_TRUE(game.reach("hall"));
+        game.driver.wait(1);
+        PD::user.isVip = true;
+        game.playAll(c.lines);
+        game.driver.wait(2);
+        Events::dispatch(TM::CLAIM_REFUSED);  // the open windows load their data again
+        game.driver.wait(2);
         EXPECT_FALSE(game.driver.tree("").empty());
     }
 }

@@ -32,7 +32,8 @@ public:
     void build(Para para, std::function<void(int tab)> tapped);
     void choose(int tab);
     int chosen() const { return chosen_; }
-    CheckedPtr<Node> tab(int tab) const { return tabs_[size_t(tab - para_.firstTab)].get(); }
+    // Throws if `build` wasn't called, for example because a missing node has ended the panel's `onEnter`.
+    CheckedPtr<Node> tab(int tab) const { return tabs_.at(size_t(tab - para_.firstTab)).get(); }
     ByName operator[](int tab) const { return ByName(this->tab(tab)); }
 
 private:

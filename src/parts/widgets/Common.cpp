@@ -54,7 +54,7 @@ void checkAdState(Node* icon, std::function<void(Node*)> vip, std::function<void
         image->setPicture("common/vipState.png");
         image->useNaturalSize();
     }
-    if (vip) vip(icon);
+    if (vip && icon) vip(icon);
 }
 
 bool checkBtnCanClick(Node* list, Node* btn) {

@@ -30,7 +30,7 @@ private:
         int type;
         int64_t id;
         std::string title;
-        Node* node = nullptr;
+        CheckedPtr<Node> node;
         BaseGame* page = nullptr;  // created when the tab is first chosen
     };
     void requestActivities(bool withAnimi);  // loads the activities and their red dots, then rebuilds the tabs

@@ -334,7 +334,7 @@ private:
     void flyPriceTo(const std::string& button, const BlindBox::Price& price) {
         const bool ticket = price.pay == BlindBox::tickets;
         auto target = node(button + "/line/Image_icon"), source = node(ticket ? "tickets/icon" : "ImageCoinBg/icon");
-        auto middle = [](Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); };
+        auto middle = [](CheckedPtr<Node> node) { return node->worldPoint({node->width() / 2, node->height() / 2}); };
         auto* flyingIcon = add<Image>(currencyPicture(price.pay));
         flyingIcon->setSize({kCostSize, kCostSize});
         flyingIcon->setPosition(localPoint(middle(source)));

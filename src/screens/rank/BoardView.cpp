@@ -37,7 +37,7 @@ Ref<Node> panelFor(Board::RowKind rowKind) {
 }
 }  // namespace
 
-BoardView::BoardView(BaseGame& screen, Node* parent, const Ranks::Choice& choice, Handlers handlers)
+BoardView::BoardView(BaseGame& screen, CheckedPtr<Node> parent, const Ranks::Choice& choice, Handlers handlers)
     : screen_(screen),
       choice_(choice),
       number_(choice.board),

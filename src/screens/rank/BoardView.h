@@ -15,7 +15,7 @@ public:
         std::function<void(BoardView&, bool hasRewards)> onFirstPage;
         std::function<void(const std::string& province)> onProvince;
     };
-    BoardView(BaseGame& screen, Node* parent, const Ranks::Choice& choice, Handlers handlers);
+    BoardView(BaseGame& screen, CheckedPtr<Node> parent, const Ranks::Choice& choice, Handlers handlers);
     void show(bool on) { panel_->setVisible(on); }
     void load();  // loads the next page, unless all are loaded or a request is running
     // Call this when the tabs have changed, and then `load`, which begins with the first page again. The old rows stay

@@ -243,7 +243,7 @@ private:
 
     void showSlots() {
         for (size_t i = 0; i < kSlots; ++i) {
-            Node* slot = slots_[i].node;
+            auto slot = slots_[i].node;
             const bool filled = i < shownTitles_.size();
             const ByName parts(slot);
             slot->setPosition(slots_[i].home);
