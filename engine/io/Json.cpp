@@ -127,10 +127,10 @@ std::string decimalText(double v) {
     return buffer;
 }
 
-// Throws if `value` has items or members, because a write of another kind would delete them.
-void requireReplaceable(const Json& value, std::string_view write) {
+// Throws if `value` has items or members, because writing `part` would replace it by a value of another kind.
+void requireReplaceable(const Json& value, std::string_view part) {
     if (value.empty()) return;
-    throw std::logic_error(std::string(write) + " would delete the " + std::to_string(value.size()) +
+    throw std::logic_error("writing " + std::string(part) + " would delete the " + std::to_string(value.size()) +
                            (value.isObject() ? " members of an object" : " items of a list"));
 }
 
