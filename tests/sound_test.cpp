@@ -76,6 +76,10 @@ TEST(Synth, LimitsAbsurdLengths) {
     std::string notes = "C5/0.0000001";
     for (int i = 0; i < 20; ++i) notes += " D5";
     EXPECT_EQ(leftSide(R"({"loop": true, "notes": ")" + notes + "\"}").size(), size_t(300 * kRate));
+    // Because of rounding, these rests are a little shorter than that. The note behind them is still left out.
+    std::string rests;
+    for (int i = 0; i < 500; ++i) rests += "- ";
+    EXPECT_EQ(loudest(leftSide(R"({"loop": true, "tempo": 100, "notes": ")" + rests + "C5\"}"), 0, 1), 0);
 }
 
 TEST(Sound, KeepsTrackWhileSilent) {

@@ -66,7 +66,7 @@ struct Voice {
     Voice(const std::string& text, double tempo, const std::string& name) {
         std::istringstream words(text);
         double length = 60 / tempo;
-        for (std::string word; seconds < kLongestVoice && words >> word;) {
+        for (std::string word; kLongestVoice - seconds >= kShortestNote && words >> word;) {
             if (word == "|") continue;
             std::istringstream parts(word);
             std::string joinedPitches, part;
