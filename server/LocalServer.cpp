@@ -235,7 +235,12 @@ struct LocalServer::Impl {
         if (Json stored = numberedReply(call, requestId); stored.exists()) return stored;
         Json reply;
         bool succeeded = transactions.run(call, name, [&] {
-            reply = (*handler)(call);
+            try {
+                self.undoIfThrows([&] { reply = (*handler)(call); });
+            } catch (const Refusal& refusal) {
+                if (refusal.correctionId) call.push(accid, refusal.correctionId, refusal.correction);
+                reply = refused(refusal.code, refusal.why);
+            }
             if (!requestId.empty()) storeNumberedReply(call, requestId, reply);
         });
         return succeeded ? std::move(reply) : refused(ReplyCode::serverError, kTryLater);

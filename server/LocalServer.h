@@ -22,6 +22,7 @@
 #include "engine/io/Json.h"
 #include "server/Feature.h"
 #include "server/Ranking.h"
+#include "server/Refusal.h"
 #include "server/WebReply.h"
 
 // The three socket servers. A player's game has a connection to each.
@@ -56,7 +57,8 @@ struct Call {
     void push(const std::string& accid, int messageId, const Json& body);
 };
 
-// Replies of a link: success, a refusal with a text for the player, and the refusal after `isUpToDate` was false.
+// Replies of a link: success, a refusal with a text for the player, and the refusal after `isUpToDate` was false. If a
+// link returns a refusal, the changes that it has made are kept. To undo them, throw a `Refusal` instead.
 Json ok(Json data = Json::object());
 Json refused(int code, const std::string& message);
 Json outOfDate();

@@ -62,6 +62,10 @@ Feature testFeature("accounts_test", [](Handlers& on) {
         changeAll(call);
         throw std::runtime_error("no good");
     });
+    on.link("test_change_all_and_refuse", [](Call& call) -> Json {
+        changeAll(call);
+        throw Refusal{.why = "no good", .code = 7, .correctionId = kNews, .correction = {{"count", 0}}};
+    });
     on.link("test_nested_failure",
             [](Call& call) { return callLink(call.server, "test_change_all_and_throw", {}, identity(call.accid)); });
     // Changes records before and after a nested call fails, through the same references.
@@ -339,6 +343,15 @@ TEST(Accounts, RestoresAllRecordsIfARequestFails) {
                       return player.messages.back().second["code"].integer();
                   },
                   Refusal{}.code},
+                 {"refusal of a link",
+                  [](LocalServer& server, TestClient& player) {
+                      player.messages.clear();
+                      const Json reply = callLink(server, "test_change_all_and_refuse", {{"requestId", "1"}});
+                      EXPECT_EQ(reply["message"], "no good");
+                      EXPECT_THAT(player.messageIds(), ElementsAre(kNews));  // only the correction
+                      return reply["code"].integer();
+                  },
+                  7},
                  {"full disk",
                   [&](LocalServer& server, TestClient& player) {
                       const FullDisk full(4096);
@@ -379,7 +392,9 @@ TEST(Accounts, RestoresAllRecordsIfARequestFails) {
                 b.messages.clear();
                 newsToResidents = 0;
 
+                host.log.clear();
                 for (int i = 0; i < 2; ++i) EXPECT_EQ(failingRequest(server, a), code);
+                EXPECT_EQ(host.log.empty(), code != ReplyCode::serverError);
                 EXPECT_EQ(recordsOf(server), before);
                 EXPECT_EQ(callLink(server, "test_read")["code"], 0);
                 host.advance(60);  // neither what the request has scheduled nor messages to residents

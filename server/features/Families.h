@@ -52,15 +52,6 @@ FamilyBonus totemBonus(LocalServer& server, const std::string& id);
 // doesn't exist if the place is behind all of them.
 const Json& ladderStep(const Json& ladder, int64_t place);
 
-// Thrown by the `reply` of a message (`replyWith`). The player sees `why`.
-struct Refusal {
-    std::string why;
-    int code = 1240;
-    // A message that corrects what the game still shows; 0 if there is none.
-    int correctionId = 0;
-    Json correction = {};
-};
-inline constexpr int kSilentRefusal = 1249;  // not shown by the game
 // Returns a handler that answers a message with `reply`. A Refusal undoes all that `reply` has done, and sends an error.
 std::function<void(Call&)> replyWith(Json (*reply)(Call&));
 

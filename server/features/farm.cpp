@@ -7,7 +7,6 @@
 #include <map>
 
 #include "engine/base/Whole.h"
-#include "engine/io/Undo.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/EventHelpers.h"
@@ -259,15 +258,12 @@ Json sync(Call& call) {
 Json upgrade(Call& call) {
     Json& farm = farmOf(call);
     const int64_t level = call.params["level"].integer(), oldLevel = farm["level"].integer();
-    Undo undo(call.account);
     if (std::string reason = applyReport(call); !reason.empty()) return refused(invalidReport, reason);
     if (level > oldLevel) {
         int64_t best = 0, value = 0;
         for (const Json& grade : farm["site"]) best = std::max(best, grade.integer());
-        if (level > best) {  // can't be checked earlier, because the report may contain the dish
-            undo.rollBack();
-            return refused(invalidReport, "这道菜还没有做出来");
-        }
+        // can't be checked earlier, because the report may contain the dish
+        if (level > best) throw Refusal{"这道菜还没有做出来", invalidReport};
         for (int64_t newLevel = oldLevel + 1; newLevel <= level; ++newLevel)
             value += dishRow(newLevel)["unlockReward"].integer();
         farm.set("level", level).set("lastRise", value).ensure("rises").set(std::to_string(level), value);
