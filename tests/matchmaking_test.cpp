@@ -74,6 +74,27 @@ TEST_F(BlackHoleSeason, LeavingAMatchEarlyCostsStarsOnce) {
     EXPECT_FALSE(ask("devour_info").has("lastSeasonInfo"));
 }
 
+// The game repeats these requests until the server answers. Meanwhile, the player may have begun the next match.
+TEST_F(BlackHoleSeason, ALateRequestAboutThePenaltyDoesNotEndTheNextMatch) {
+    server->account("me").ensure("blackHole").set("stars", 10);
+    TestClient me(*server, Channel::game);
+    me.logIn("me");
+    auto join = [&] {
+        server->account("me").set("room", {{"model", "devour"}});
+        me.send(Messages::JoInRoom);
+    };
+    join();
+    ask("game_log", {{"fightModel", 11}, {"status", "2"}, {"roomId", server->account("me")["room"]["id"]}});
+    EXPECT_FALSE(isInMatch(*server, "me"));
+    join();
+    const Json seen{{"told", 1}};
+    for (const Json& params : {Json::object(), seen, seen}) {
+        ask("blackHoleEscapeSettle", params);
+        EXPECT_TRUE(isInMatch(*server, "me")) << params.dump();
+    }
+    EXPECT_EQ(server->account("me")["blackHole"]["stars"], 10 - 3);
+}
+
 TEST_F(BlackHoleSeason, EachSeasonIsPaidOnce) {
     ask("devour_info");
     server->account("me").set("blackHole", {{"stars", 46}, {"season", 1}});

@@ -178,12 +178,14 @@ Json info(Call& call) {
 
 // --- Leaving early
 
-// Returns the penalty for leaving early. First leaves the match, because the game's report about that may still be on
-// its way. The parameter `told` says that the player has seen the penalty.
+// Returns the penalty for leaving early. The parameter `told` says that the player has seen it. First leaves the match,
+// because the game's report about that may still be on its way. If the penalty is already known, the request may be
+// late, and the player in the next match, which must go on.
 Json settleEscape(Call& call) {
-    abandonBlackHoleMatch(call);
+    const bool told = call.params["told"].flag();
+    if (!told && !hasUnreportedEscape(call.account)) abandonBlackHoleMatch(call);
     Json& escape = call.account.ensure("blackHole").ensure("escape");
-    if (call.params["told"].flag()) escape.set("told", true);
+    if (told) escape.set("told", true);
     const bool isReported = !hasUnreportedEscape(call.account);
     const Json cost{{"runStar", isReported ? 0 : -escape["forLeaving"].integer()},
                     {"addStar", isReported ? 0 : -escape["lost"].integer()}};
