@@ -79,6 +79,26 @@ TEST_F(SeasonEnd, LeadsBackToTheHallIfTeamsAreLocked) {
     EXPECT_FALSE(driver.shown("GroupPanel"));
 }
 
+// If the reply comes during a match, the reward is credited without the popups.
+TEST_F(SeasonEnd, ShowsTheNewDressValueOnlyInTheHall) {
+    constexpr double kReplySeconds = 3;
+    for (const bool inHall : {true, false}) {
+        const int dressValue = inHall ? 405 : 410;
+        const Json dressInfo{{"add_dress", 5}, {"dress_lv", 4}, {"dress_val", dressValue}};
+        app.script("receive_season_reward", {.action = ServerScript::Action::delay,
+                                             .body = ok({{"gold", 70}, {"dressInfo", dressInfo}}),
+                                             .seconds = kReplySeconds});
+        open(1, {{"lastDanId", 30101}});
+        PM.fightMode = fightMode_dj;
+        if (!inHall) MainScene::switchLater(MainScene::skip);
+        driver.wait(kReplySeconds - 1);
+        EXPECT_EQ(driver.shown("UpDressPanel"), inHall);
+        EXPECT_EQ(PD::user.dressVal, dressValue);
+        MainScene::closeWindows();
+    }
+    EXPECT_EQ(PD::user.coin, coins + 2 * 70);
+}
+
 // The results recognise the highest tiers by their ids, and the rooms by how many stars they have.
 TEST_F(SeasonEnd, OnlyTheHighestTiersHaveMoreThanFiveStars) {
     for (const HonorTier& tier : PD::Honor) EXPECT_EQ(isKingTier(tier.id), tier.star > 5) << tier.name;

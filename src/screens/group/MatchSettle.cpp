@@ -88,12 +88,13 @@ private:
     void claim() const {
         if (HallPanel* hall = HallPanel::current())
             hall->pops.removePopQueueLayer(isBlackHole_ ? Pop::DevourSaijiReward : Pop::SaijiReward);
-        auto onReply = [granted = granted_, isBlackHole = isBlackHole_,
+        auto onReply = [granted = granted_, isBlackHole = isBlackHole_, state = MainScene::status,
                         lastTier = data_["lastDanId"].integer()](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             *granted = true;
             AM::showCommonAward(reply.data(), {.hidden = true});  // already shown by this screen
-            UpDressMg::showUpDress(reply.data()["dressInfo"]);
+            // If the reply is late, the player may already be in a match. The popups only inform, so they are skipped.
+            if (MainScene::status == state) UpDressMg::showUpDress(reply.data()["dressInfo"]);
             if (isBlackHole) return;
             PD::setRank(int(SeasonTier::ofRankedTeams(lastTier).next), kFirstStar);
             if (HallPanel* hall = HallPanel::current()) hall->showTier();
