@@ -492,6 +492,18 @@ TEST_F(ActivityPages, TreasureBoxPaysSweetsAndExchangesThem) {
     )");
 }
 
+// The card that offers to load a tab again must not cover another tab, or the box.
+TEST_F(ActivityPages, HideTheRetryCardWhenThePlayerLeavesTheTab) {
+    logIn();
+    playLines(R"(
+        fail consume_list; open ActCenterPanel {"selType": 17}; wait 1; tap ladder_2; wait for again; tap ladder_1;
+        wait for NiChangLCLXPanel/cell_0; expect no again; tap closeBtn; wait 1;
+        fail treasure_box_task_list; open ActCenterPanel; wait 1; drag scroll_left 0 400 2; wait 1;
+        tap scroll_left/tab_7/touch; wait 1; tap jar_2; wait for again; tap jar_1; wait for list_1/cell_0;
+        expect no again; tap jar_2; wait for again; tap btn_box; wait for box/btn_one; expect no again;
+    )");
+}
+
 TEST_F(ActivityPages, CloseOrStayWhenTheirActivityHasEnded) {
     logIn("account allEvents true; account bag.50 50; account bag.56 50");
     const struct {

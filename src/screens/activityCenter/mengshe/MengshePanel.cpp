@@ -135,6 +135,7 @@ private:
         tab_ = tab;
         setVisible("lists", true);
         setVisible("box", false);
+        showReloadButton(false);
         tabs_.choose(tab);
         if (tab == exchange) scrollToAvailable(swaps_);
         else scrollToAvailable(tasks_);
@@ -290,6 +291,7 @@ private:
     void showBox() {
         setVisible("lists", false);
         setVisible("box", true);
+        showReloadButton(false);
         if (box_.exists()) refreshBox();
         else requestBox();
     }

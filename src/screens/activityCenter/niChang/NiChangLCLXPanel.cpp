@@ -88,6 +88,7 @@ private:
         Machine::trackPage(kPages[ladder], GPD::TYPE_SHOW);
         tabs_.choose(ladder);
         steps_.show({});
+        showReloadButton(false);
         if (ladders_[size_t(ladder)].exists()) show();
         else request(ladder);
     }
