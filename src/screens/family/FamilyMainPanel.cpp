@@ -236,7 +236,8 @@ private:
         showMembers();
         c2sFamilyLevelConfig(family.familyGrade);
         setText("bg/name", family.familyName);
-        setText("bg/level", "Lv." + std::to_string(family.familyGrade));
+        setVisible("bg/level", true);
+        setText("bg/level/text", "Lv." + std::to_string(family.familyGrade));
         auto notice = node<Text>("notice");
         notice->setSize({node("descBtn")->visible() ? kNarrowNoticeWidth : kNoticeWidth, notice->height()});
         notice->setText(family.notice);
