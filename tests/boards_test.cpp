@@ -127,6 +127,13 @@ TEST_F(Boards, ShowsTheRewardForTheRankOfTheOwnFamily) {
     }
 }
 
+TEST_F(Boards, LoadsTheFamilyRewardsAgainAfterALostConnection) {
+    const std::string delay = "delay #" + std::to_string(Messages::FAMILY_RANK_REWARDS) + " 10";
+    playAll({delay.c_str(), "open RankFamilyRewardPanel", "wait 1", "expect no RankFamilyRewardPanel/cell_0", "clear",
+             "drop game", "wait 5"});
+    EXPECT_TRUE(driver.shown("RankFamilyRewardPanel/cell_0"));
+}
+
 TEST_F(Boards, DropsALateReplyForOtherTabs) {
     answer("daily_rank", page(3, 100), 2, 1);
     open("RankPanel", {{"board", int(Ranks::Wujin)}});

@@ -57,9 +57,14 @@ public:
         listen(FM::MMFAMILY_UPDATE, [this] {
             if (loaded_) showOwn();
         });
-        loadWithRetry(this, [=, this] {
-            SocketClient::sendData({.key = Messages::FAMILY_RANK_REWARDS, .value = Json::object(), .tip = "赛季奖励"});
-        });
+        auto request = [this] {
+            loadWithRetry(this, [] {
+                SocketClient::sendData(
+                    {.key = Messages::FAMILY_RANK_REWARDS, .value = Json::object(), .tip = "赛季奖励"});
+            });
+        };
+        listen(FM::CONNECTED, request);
+        request();
     }
 
 private:
