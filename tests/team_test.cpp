@@ -543,6 +543,47 @@ TEST_F(TeamPlay, MatchingContinuesAfterALostConnection) {
     }
 }
 
+// The server hears of it only after the next login.
+TEST_F(TeamPlay, ASearchStaysEndedIfTheConnectionWasLost) {
+    struct Case {
+        std::string room;
+        std::vector<const char*> end;
+        bool closesRoom = false;
+    };
+    for (const Case& c : {Case{"GroupPanel", {"tap GroupPanel/btn_stop"}},
+                          {"GroupPanel", {"tap GroupPanel/btn_close"}, true},
+                          {"DevourPanel", {"tap btn_cancel"}},
+                          {"DevourPanel", {"tap btn_cancel", "wait 0.5", "tap DevourPanel/btn_close"}, true}}) {
+        SCOPED_TRACE(c.end.back());
+        PM.resetConnectNum = 0;  // no dialog about the lost connection
+        EXPECT_EQ(play("open " + c.room + " {}"), "");
+        driver.wait(1.5);
+        tap(c.room + "/btn_start");
+        driver.wait(1);
+        disconnect(Channel::game);
+        driver.wait(0.1);
+        for (const char* line : c.end) EXPECT_EQ(play(line), "");
+        driver.wait(4);
+        app.runOnServer([&](LocalServer& server) { EXPECT_FALSE(isSearching(server, me())); });
+        EXPECT_FALSE(driver.shown("matching"));
+        EXPECT_EQ(driver.shown(c.room), !c.closesRoom);
+        driver.wait(12);
+        EXPECT_EQ(app.state(), "hall");
+        if (!c.closesRoom) tap(c.room + "/btn_close");
+        driver.wait(1);
+    }
+}
+
+// The team's owner has started the new search. The server never got the message that ended the last one.
+TEST_F(TeamPlay, ANewSearchContinuesAfterALostConnection) {
+    playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});
+    app.script("#" + std::to_string(Messages::CancleMatching), {.action = ServerScript::Action::drop});
+    tap("GroupPanel/btn_stop");
+    sendFromServer(Messages::Matching, {{"isMatching", true}});
+    app.clearScripts();
+    playAll({"drop game", "wait 3", "wait for GroupPanel/matching 1", "wait for SkipPanel_1 12"});
+}
+
 TEST_F(TeamPlay, AMatchBeginsEvenIfItsRoomHasClosed) {
     for (const char* model : {"rank", "devour"}) {
         MainScene::gotoScene(MainScene::hall);

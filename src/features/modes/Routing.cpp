@@ -5,6 +5,7 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
 #include "src/features/modes/NextMatch.h"
+#include "src/features/modes/Team.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
@@ -101,7 +102,7 @@ void AM::realNameCallBack() {
     }
     if (PD::user.newPlayer) return goToMatch(fightMode_dj);
     if (backToRoom()) return;
-    if (PD::user.matchstate != PD::MatchState::matching) return playAgain();
+    if (PD::user.matchstate != PD::MatchState::matching || PD::hasEndedSearch) return playAgain();
     // The open lobby of another mode continues the search itself.
     if (!isOpen("DevourPanel") && !isOpen("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
 }

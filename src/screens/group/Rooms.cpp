@@ -52,6 +52,9 @@ Json ownRecord(const Model& model) {
 void joinOwnTeam(const Model& model) { PD::addTeamUser(TeamUser(ownRecord(model)), true); }
 
 void send(int message, const Json& body, const char* tip) {
+    const bool isSearching = PD::user.matchstate == PD::MatchState::matching;
+    if (message == Messages::CancleMatching || (message == Messages::LeaveTeam && isSearching))
+        PD::hasEndedSearch = true;
     SocketClient::sendData({.key = message, .value = body, .tip = tip, .noLoad = true});
 }
 
@@ -103,17 +106,28 @@ void onRoomCreated(const Json& room) {
     });
 }
 
+// The server continues a search after a lost connection. If the player has ended it meanwhile, tells the server so.
+void cancelEndedSearch(const Json& login) {
+    if (login["state"].integer() != PD::MatchState::matching) PD::hasEndedSearch = false;
+    if (!PD::hasEndedSearch) return;
+    const Rooms::Model& model = Rooms::modelOf(awaitedModel);
+    Rooms::send(Messages::CancleMatching, {{"rankId", Rooms::ownTier(model)}, {"gameModel", model.name}}, "取消匹配");
+}
+
 MainAssist::Service service("Rooms", [] {
     registerHandlers({{Messages::Matching,
                        [](const Json& message) {
                            if (!message["isMatching"].flag()) return;
                            PD::setMatchState(PD::MatchState::matching);
+                           PD::hasEndedSearch = false;
                            awaitedModel = message["gameModel"].text(PD::form_team_model::rank);
                        }},
                       {Messages::CancleMatching,
                        [](const Json&) {
                            if (PD::user.matchstate == PD::MatchState::matching) PD::setMatchState(PD::MatchState::idle);
+                           PD::hasEndedSearch = false;
                        }},
+                      {Messages::LoginIn, cancelEndedSearch},
                       {Messages::CreateRoom, onRoomCreated}});
 });
 }  // namespace
