@@ -151,6 +151,52 @@ TEST_F(Connections, ReconnectIfTheLoginIsNotAnswered) {
     }
 }
 
+// Accepts connections, but answers no message.
+void silenceGameServer(App& app) {
+    for (int id = Messages::HeartBeat; id < Messages::LoginInChat; ++id)
+        app.script(scripted(id), {.action = ServerScript::Action::drop});
+}
+
+TEST_F(Connections, ASilentServerBlocksNoScreenForEver) {
+    for (const auto& [state, screen] : {std::pair{MainScene::hall, ""},
+                                        {MainScene::hall, "PigSkipPanel"},  // the farm reconnects without a question
+                                        {MainScene::skip, ""},
+                                        {MainScene::mini, ""}}) {
+        SCOPED_TRACE(std::string(MainScene::stateName(state)) + screen);
+        EXPECT_EQ(play("fail fight_resurrection_popup"), "");  // otherwise, the match would begin
+        PM.fightMode = fightMode_dj;
+        MainScene::gotoScene(state);
+        if (*screen) Panels::open(screen);
+        driver.wait(4);
+        PM.resetConnectNum = 0;
+        silenceGameServer(app);
+        disconnect(Channel::game);
+        EXPECT_FALSE(driver.waitUntil([&] { return driver.shown(kNetworkDialog); }, 30));
+        EXPECT_TRUE(driver.waitUntil([&] { return driver.shown(kNetworkDialog); }, 20));
+        EXPECT_FALSE(hasLoadingOverlay());
+        app.clearScripts();
+        tap(kNetworkDialog);
+        driver.wait(20);
+        EXPECT_TRUE(isConnected());
+        EXPECT_FALSE(hasLoadingOverlay());
+        EXPECT_FALSE(driver.shown(kNetworkDialog));
+    }
+}
+
+TEST_F(Connections, ASilentServerDoesNotDisturbAMatch) {
+    silenceGameServer(app);
+    disconnect(Channel::game);
+    EXPECT_TRUE(driver.waitUntil([&] { return hasLoadingOverlay(); }, 3));
+    PM.fightMode = fightMode_dj;
+    MainScene::gotoScene(MainScene::skip);
+    EXPECT_TRUE(reach("fight"));
+    playAll({"native auto"});  // the snake stays alive, so there is no offer of a revival
+    for (int second = 0; second < 60; ++second) {
+        ASSERT_FALSE(hasLoadingOverlay() || driver.shown(kNetworkDialog)) << second;
+        driver.wait(1);
+    }
+}
+
 TEST_F(Connections, ReconnectedChatIgnoresTheOldHeartbeat) {
     app.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::drop});
     ASSERT_TRUE(driver.waitUntil([&] { return app.takeSent(chatMessage(Messages::ChatHeartbeat)); }));

@@ -44,7 +44,7 @@ struct LoginParameters {
     bool autoConnect = true;           // opens lost connections again
     bool intoGroup = false;            // the player has entered the match through a room or a matching screen
     bool forceNoShowNet = false;       // shows no loading overlays, and reconnects without asking the player
-    bool forceNoShowResetNet = false;  // reconnects without asking the player
+    bool forceNoShowResetNet = false;  // after a lost connection, reconnects without asking the player
     bool clearFightMode = true;        // leaving the match resets `fightMode`
     // The player has left a match that was loading, so the hall starts none by itself.
     bool matchGivenUp = false;

@@ -58,12 +58,15 @@ void askPlayer() {
         });
 }
 
-void reconnectOrAsk() {
-    if (PM.forceNoShowNet || PM.forceNoShowResetNet) return SocketClient::connect();
-    if (++PM.resetConnectNum <= kQuietReconnects) return SocketClient::connect();
+void reconnectOrAsk(bool mayAsk) {
+    if (!mayAsk || ++PM.resetConnectNum <= kQuietReconnects) return SocketClient::connect();
     PM.resetConnectNum = 0;
     askPlayer();
 }
+
+void onConnectionLost() { reconnectOrAsk(!PM.forceNoShowNet && !PM.forceNoShowResetNet); }
+// Meanwhile, the loading overlay has blocked every screen except a match. So this also asks in the farm.
+void onLoginUnanswered() { reconnectOrAsk(!PM.forceNoShowNet); }
 }  // namespace
 
 namespace SocketClient {
@@ -111,12 +114,12 @@ void connectSuccess() {
     SocketClient::sendData({.key = Messages::LoginIn, .value = login, .tip = "请求登录"});
     MainAssist::runGameConnected();
     if (MainScene::status != MainScene::login)
-        connection.awaitLogin(SocketClient::connect);  // the login screen has its own timeout
+        connection.awaitLogin(onLoginUnanswered);  // the login screen has its own timeout
 }
 
 void resetConnect() {
     connection.dropOverlays();
     if (!PM.autoConnect) return;
     SocketClient::isConnecting = false;
-    connection.scheduleReconnect(reconnectOrAsk);
+    connection.scheduleReconnect(onConnectionLost);
 }

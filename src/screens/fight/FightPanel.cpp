@@ -14,6 +14,7 @@
 #include "src/features/modes/Team.h"
 #include "src/features/modes/TrialSkin.h"
 #include "src/features/phone/PhoneNotices.h"
+#include "src/parts/connection/Connection.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/connection/WifiNode.h"
 #include "src/parts/popups/DialogPanel.h"
@@ -75,6 +76,7 @@ void FightPanel::prepare() {
     Machine::multipleTouchEnabled(true);
     AM::playMusic("sound/bgfight.mp3", true, true);
     PM.forceNoShowNet = true;
+    Connection::dropAllOverlays();  // one from the loading screen would keep the player from steering
     PD::clearTeamReadyState();
     Machine::requestMsg("removeRecordScreenCache", {}, {}, {.withAnimi = false});
     Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
