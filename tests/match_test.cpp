@@ -1,5 +1,6 @@
 // Tests the way from the hall into a match and back.
 #include "engine/draw/Texture.h"
+#include "engine/io/Http.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "harness.h"
@@ -160,6 +161,22 @@ TEST_F(Match, RuleStaysUntilReadOrTapped) {
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
     }
+}
+
+// The game tries again and again to load the match, and to log in. The player can leave at any time.
+TEST_F(Match, LoadingCanBeLeftIfNoServerAnswers) {
+    Http::setRoute([](const HttpRequest&, const std::function<void(HttpReply)>&) { return true; });
+    for (int id = Messages::HeartBeat; id < Messages::LoginInChat; ++id)
+        app.script("#" + std::to_string(id), {.action = ServerScript::Action::drop});
+    app.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::game); });
+    enter(fightMode_dj);
+    driver.wait(15.5);
+    for (int second = 0; second < 15; ++second) {
+        ASSERT_FALSE(driver.shown("LoadPanel")) << "covers the dialog after " << second << " s";
+        driver.wait(1);
+    }
+    EXPECT_TRUE(driver.tap("DialogPanel/Button_cancel")) << driver.why();
+    EXPECT_TRUE(reach("hall"));
 }
 
 // A picture of the old screen covers the new one for a moment. Touches go through it, except while the hall only leads

@@ -118,11 +118,13 @@ private:
 Overlay requestOverlay("LoadPanel", "common/load.csb", "spine/loading/loading", delayed);
 Overlay adOverlay("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
 constexpr double kAdTimeout = 10;
+Weak<Node> retryDialog;  // suspends the overlay for requests while it is open
 }  // namespace
 
 namespace LoadMg {
-bool showLoad(LoadPara para) { return !PM.forceNoShowNet && requestOverlay.show(para); }
+bool showLoad(LoadPara para) { return !PM.forceNoShowNet && !isValid(retryDialog) && requestOverlay.show(para); }
 void removeLoad(bool removeAll) { requestOverlay.remove(removeAll); }
+void suspendFor(Node* dialog) { retryDialog = Weak<Node>(dialog); }
 }  // namespace LoadMg
 
 namespace LoadMg2 {

@@ -18,6 +18,7 @@ struct LoadPara {
 namespace LoadMg {
 bool showLoad(LoadPara para = {});  // returns false if nothing is shown: then there is nothing to remove
 void removeLoad(bool removeAll = false);
+void suspendFor(Node* dialog);  // shows no overlay while this dialog is open, because it would cover the dialog
 }  // namespace LoadMg
 
 // For ads. Each overlay also removes itself after 10 seconds.

@@ -7,7 +7,6 @@
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Team.h"
-#include "src/parts/connection/Connection.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/popups/RetryDialog.h"
 #include "src/parts/popups/TipPanel.h"
@@ -51,7 +50,6 @@ void RoomLoadingPanel::requestRoom() {
 }
 
 void RoomLoadingPanel::offerRetry(const std::string& reason, std::function<void()> retry) {
-    Connection::dropAllOverlays();  // they would cover the dialog
     showRetryDialog(reason, ifValid(this, std::move(retry)));
 }
 
