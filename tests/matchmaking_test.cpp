@@ -72,27 +72,25 @@ TEST_F(BlackHoleSeason, LeavingAMatchEarlyCostsStarsOnce) {
     ask("blackHoleEscapeSettle");
     EXPECT_EQ(currentStars(), 28 - 3);
     EXPECT_FALSE(ask("devour_info").has("lastSeasonInfo"));
+
+    // The player leaves another match, but hasn't seen this penalty yet.
+    server->account("me").set("room", {{"model", "devour"}});
+    me.send(Messages::JoInRoom);
+    ask("blackHoleEscapeSettle");
+    EXPECT_FALSE(isInMatch(*server, "me"));
+    EXPECT_EQ(currentStars(), 28 - 2 * 3);
 }
 
-// The game repeats these requests until the server answers. Meanwhile, the player may have begun the next match.
-TEST_F(BlackHoleSeason, ALateRequestAboutThePenaltyDoesNotEndTheNextMatch) {
+// The game repeats this report until the server answers. Meanwhile, the player may have begun the next match.
+TEST_F(BlackHoleSeason, ALateReportThatThePenaltyWasSeenDoesNotEndTheNextMatch) {
     server->account("me").ensure("blackHole").set("stars", 10);
     TestClient me(*server, Channel::game);
     me.logIn("me");
-    auto join = [&] {
-        server->account("me").set("room", {{"model", "devour"}});
-        me.send(Messages::JoInRoom);
-    };
-    join();
-    ask("game_log", {{"fightModel", 11}, {"status", "2"}, {"roomId", server->account("me")["room"]["id"]}});
-    EXPECT_FALSE(isInMatch(*server, "me"));
-    join();
-    const Json seen{{"told", 1}};
-    for (const Json& params : {Json::object(), seen, seen}) {
-        ask("blackHoleEscapeSettle", params);
-        EXPECT_TRUE(isInMatch(*server, "me")) << params.dump();
-    }
-    EXPECT_EQ(server->account("me")["blackHole"]["stars"], 10 - 3);
+    server->account("me").set("room", {{"model", "devour"}});
+    me.send(Messages::JoInRoom);
+    ask("blackHoleEscapeSettle", {{"told", 1}});
+    EXPECT_TRUE(isInMatch(*server, "me"));
+    EXPECT_EQ(server->account("me")["blackHole"]["stars"], 10);
 }
 
 TEST_F(BlackHoleSeason, EachSeasonIsPaidOnce) {

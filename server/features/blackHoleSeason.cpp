@@ -178,12 +178,12 @@ Json info(Call& call) {
 
 // --- Leaving early
 
-// Returns the penalty for leaving early. The parameter `told` says that the player has seen it. First leaves the match,
-// because the game's report about that may still be on its way. If the penalty is already known, the request may be
-// late, and the player in the next match, which must go on.
+// Returns the penalty for leaving early. First leaves the match, because the game's report about that may still be on
+// its way. The parameter `told` says that the player has seen the penalty. Such a request may arrive during the next
+// match, which must go on.
 Json settleEscape(Call& call) {
     const bool told = call.params["told"].flag();
-    if (!told && !hasUnreportedEscape(call.account)) abandonBlackHoleMatch(call);
+    if (!told) abandonBlackHoleMatch(call);
     Json& escape = call.account.ensure("blackHole").ensure("escape");
     if (told) escape.set("told", true);
     const bool isReported = !hasUnreportedEscape(call.account);
