@@ -64,6 +64,31 @@ TEST_F(MysteryReward, CanBeClaimedAgainAfterAFailure) {
     EXPECT_EQ(PD::user.coin, coinsBefore + 100);
 }
 
+TEST_F(MysteryReward, AnAdCountsForItsRewardUntilTheServerAnswers) {
+    struct {
+        const char *server, *button;
+        bool playsAd;
+    } const taps[] = {{"fail", "btn_crit", true},
+                      {"fail", "btn_get", false},
+                      {"fail", "btn_crit", false},
+                      {"refuse", "btn_crit", false},
+                      {"answer", "btn_crit", true}};
+    for (const auto& [server, button, playsAd] : taps) {
+        SCOPED_TRACE(std::string(server) + " " + button);
+        play("clear");
+        if (server == std::string("fail")) play("fail snake_feed_endless_reward");
+        if (server == std::string("refuse"))
+            play(R"(reply snake_feed_endless_reward {"code": 5, "message": "再等等"})");
+        driver.wait(3);
+        app.sent();
+        tap(button);
+        driver.wait(5);
+        EXPECT_EQ(app.takeSent("phone AD"), playsAd);
+        EXPECT_TRUE(app.takeSent(button == std::string("btn_crit") ? R"(reward *"type":1)" : R"(reward *"type":0)"));
+    }
+    EXPECT_GT(PD::user.coin, coinsBefore);
+}
+
 TEST_F(MysteryReward, IsCreditedAfterThePanelHasClosed) {
     playAll({R"(reply snake_feed_endless_reward {"code":0,"data":{"gold":70,"multiple":3}})"});
     tap("btn_crit");

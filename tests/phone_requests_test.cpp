@@ -2,6 +2,7 @@
 // tests that the VIP level follows a payment.
 
 #include "engine/scene/Events.h"
+#include "server/Economy.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/features/phone/TrackingConsent.h"
@@ -11,6 +12,7 @@
 #include "src/parts/requests/VipInfo.h"
 #include "src/parts/windows/Panels.h"
 #include "src/parts/windows/Permission.h"
+#include "src/player/Events.h"
 #include "src/player/User.h"
 #include "tests/harness.h"
 
@@ -85,6 +87,72 @@ TEST_F(PhoneRequests, SendsTheOrderOfAnAdWithItsReward) {
     game->app.script("youyi_adAck", {.action = Action::reply, .body = refused(5, "忙")});
     watch();
     EXPECT_EQ(results, "watched refused ");
+}
+
+TEST_F(PhoneRequests, PlaysOneAdForARewardEvenIfRepliesGetLost) {
+    struct Case {
+        std::vector<std::string> opening;
+        const char *adButton, *link, *counter;  // `counter`: path of a number in the account that the reward changes
+    };
+    const std::string drawBeforeAd = std::to_string(Economy::amount("treasureHunt.advertEach") - 1);
+    const Case cases[] = {
+        {{R"(account alone [{"mode": "endless", "mystery": true}])",
+          R"(open MysteryRewardPanel {"len": 9, "multi": 9, "rewards": [{"id": 6, "num": 1}]})"},
+         "btn_crit",
+         "snake_feed_endless_reward",
+         "wallet.gold"},
+        {{"open Classic", "wait for stage_1/touch", "wait 1", "tap stage_1/touch", "wait 1", "tap btn_start",
+          "wait for btn_click", "tap btn_click", "wait for FourFuhuoPanel 30"},
+         "FourFuhuoPanel/btn_ad",
+         "classic_revive",
+         "classic.open.0.revived"},
+        {{"open PigSkipPanel", "wait for btn_speedUp", "wait 1", "tap btn_speedUp"},
+         "PigSpeedUpPanel/btn_ad",
+         "speedTime",
+         "farm.today.adSpeedUps"},
+        {{"open PigSkipPanel", "wait for Button_superBox", "wait 1", "tap Button_superBox"},
+         "PigOpenSuperLevelPanel/btn_ad",
+         "superBox",
+         "farm.today.adSuperBoxes"},
+        {{"account farm.site [1]", "open PigSkipPanel", "wait for btn_shop", "wait 1", "tap btn_shop"},
+         "item_4/btn_buy",
+         "storeVideoBuy",
+         "farm.today.adDishes"},
+        {{"account hunt.tries 5", "account hunt.value " + drawBeforeAd, "open XunbaoPanel"},
+         "Button_chou",
+         "treasure_lottery",
+         "hunt.value"},
+        {{"account boxes.free 99", "open ManghePanel"}, "ImageFreeChou", "manghe_choujiang", "boxes.adverts"},
+    };
+    for (const auto& [opening, adButton, link, counter] : cases) {
+        SCOPED_TRACE(link);
+        start(Platform::android);
+        AM::saveLocalData("openJdGuide", "false");
+        for (const std::string& line : opening) ASSERT_EQ(game->play(line), "") << line;
+        const auto count = [&, path = counter] {
+            game->out.str("");
+            game->play(std::string("account ") + path);
+            return game->out.str();
+        };
+        const auto adsAfterTap = [&, button = adButton](const std::string& failure) {
+            game->driver.wait(4);
+            game->app.clearScripts();
+            game->play(failure);
+            game->app.sent();
+            EXPECT_EQ(game->play(std::string("tap ") + button), "");
+            game->driver.wait(5);
+            return countSent("phone AD");
+        };
+        const std::string before = count();
+        EXPECT_EQ(adsAfterTap(std::string("fail ") + link), 1);
+        EXPECT_EQ(count(), before);
+        EXPECT_EQ(adsAfterTap(std::string("lose ") + link), 0);
+        const std::string after = count();
+        EXPECT_NE(after, before);
+        EXPECT_EQ(adsAfterTap("clear"), 0);
+        EXPECT_EQ(count(), after);
+        EXPECT_EQ(game->play("expect sums"), "");
+    }
 }
 
 TEST_F(PhoneRequests, AsksForARatingAsOftenAsTheServerAllows) {

@@ -108,7 +108,9 @@ void IdempotentRequest::handleReply(const Reply& reply, const std::function<void
     else BD::reloadIfOvertaken(bagLoads_);
 }
 
-bool IdempotentRequest::isUnanswered(const std::string& request) { return find(request) != unansweredRequests.end(); }
+bool IdempotentRequest::isUnanswered(const std::string& link, const Json& params) {
+    return find(link + params.dump()) != unansweredRequests.end();
+}
 bool IdempotentRequest::hasUnanswered() {
     return std::ranges::any_of(unansweredRequests, [](const UnansweredRequest& unanswered) {
         return unanswered.expiresAt >= Clock::seconds();

@@ -16,6 +16,7 @@
 #include <functional>
 #include <string>
 
+class Json;
 class Reply;
 
 class IdempotentRequest {
@@ -32,7 +33,8 @@ public:
     void handleReply(const Reply& reply, const std::function<void()>& apply) const;
 
     static std::string newNumber();
-    static bool isUnanswered(const std::string& request);
+    // Returns whether the last such request got no answer. If it followed an ad, the player needn't watch another one.
+    static bool isUnanswered(const std::string& link, const Json& params);
     // Returns whether a recent purchase or claim got no answer. Repeating it costs nothing more, so only the server can
     // tell whether the player has enough money.
     static bool hasUnanswered();

@@ -292,7 +292,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
     Input::blockCostlyClicks();
     // If the same claim got no reply before, the player has already watched its ad.
     if (!params.isObject()) params = Json::object();
-    if (para.adPlacement.empty() || IdempotentRequest::isUnanswered(linkName + params.dump())) return request();
+    if (para.adPlacement.empty() || IdempotentRequest::isUnanswered(linkName, params)) return request();
     watchAd(owner, para.adPlacement, [=](bool seen) {
         if (!seen) return setDisabled(false);
         if (para.onAdWatched) para.onAdWatched();

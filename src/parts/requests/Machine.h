@@ -73,7 +73,8 @@ struct AttemptPara {
 void sendAttempt(const std::string& linkName, Json params, Callback callback, AttemptPara para);
 
 // Plays an ad for something other than a claim. `callback` learns whether the player has seen the whole ad. If not, a
-// toast tells the reason. Nothing is called once `screen` is gone.
+// toast tells the reason. Nothing is called once `screen` is gone. If a request follows the ad, call
+// `IdempotentRequest::isUnanswered` first: a repeated request needs no second ad.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> callback);
 // Returns whether the app comes back from an ad or a payment that the game has opened. Call it once for each return,
 // because it returns true only once for each ad or payment.

@@ -6,6 +6,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/TipPanel.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
@@ -16,6 +17,7 @@
 
 namespace {
 constexpr int kPage = 1604003;
+constexpr const char* kReviveLink = "classic_revive";
 enum Type { byDiamonds, byAd };
 enum ClickCode { revivedByAd = 1, revivedByDiamonds, skipped };
 
@@ -33,6 +35,7 @@ public:
             decide();
         });
         node("btn_ad")->onClick([this] {
+            if (IdempotentRequest::isUnanswered(kReviveLink, reviveParams(byAd))) return revive(byAd);
             Machine::watchAd(this, TM::AD_VIDDJFH, [this](bool seen) {
                 if (seen) revive(byAd);
             });
@@ -89,6 +92,8 @@ private:
                             ifValid(this, onReply));
     }
 
+    static Json reviveParams(Type type) { return FourPlayer::result().set("type", int(type)); }
+
     // Does nothing if a revival is already requested.
     void revive(Type type) {
         if (reviving_) return;
@@ -105,8 +110,7 @@ private:
             if (reply.ok()) decide(true);
             else TipMg::showTip(reply.message());
         };
-        Machine::requestMsg("classic_revive", FourPlayer::result().set("type", int(type)), onReply,
-                            {.changesAccount = true});
+        Machine::requestMsg(kReviveLink, reviveParams(type), onReply, {.changesAccount = true});
     }
 
     const int price_ = FourPlayer::reviveInfo.priceOf(FourPlayer::run.fuhuoCount);

@@ -17,6 +17,7 @@
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/popups/GameGuidePanel.h"
 #include "src/parts/popups/TipPanel.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
@@ -38,6 +39,7 @@ constexpr double kTabWidth = 182, kChosenTabWidth = 202, kTabListMargin = 25, kC
 constexpr double kCoveredEdge = 40;  // width of the screen's unsafe edge that the tabs may cover
 constexpr Color kPlum{74, 18, 64};
 constexpr const char* kGuide = "FirstInGuidePanel";
+constexpr const char* kDrawLink = "manghe_choujiang";
 
 std::string amount(double value) { return Json(value).text(); }
 
@@ -307,6 +309,7 @@ private:
         }
         if (kind == BlindBox::ad) {
             trackClick("4");
+            if (IdempotentRequest::isUnanswered(kDrawLink, drawParams(box->id, draws, kind))) return request();
             return Machine::watchAd(this, TM::AD_VIDMHMFCPF, [this, request](bool seen) {
                 drawing_ = seen;
                 if (!seen) return;
@@ -341,6 +344,13 @@ private:
         flyingIcon->run(Act::sequence({Act::moveTo(kFlySeconds, localPoint(middle(target))), Act::removeSelf()}));
     }
 
+    static Json drawParams(int64_t id, int draws, BlindBox::DrawKind kind) {
+        return {{"themeId", id},
+                {"type", draws == 1 ? 1 : 2},
+                {"isVideo", int(kind == BlindBox::ad)},
+                {"lotType", kind == BlindBox::free ? 2 : 1}};
+    }
+
     void requestDraw(int64_t id, int draws, BlindBox::DrawKind kind, int tickets) {
         auto showResult = ifValid(this, [this, draws, kind](const Reply& reply) {
             drawing_ = false;
@@ -352,11 +362,7 @@ private:
             refresh();
             showPrizes(reply.data(), draws);
         });
-        Machine::requestMsg("manghe_choujiang",
-                            {{"themeId", id},
-                             {"type", draws == 1 ? 1 : 2},
-                             {"isVideo", int(kind == BlindBox::ad)},
-                             {"lotType", kind == BlindBox::free ? 2 : 1}},
+        Machine::requestMsg(kDrawLink, drawParams(id, draws, kind),
                             [=](const Reply& reply) mutable {
                                 if (reply.ok()) applyBlindBoxDraw(id, kind, draws, reply.data());
                                 showResult(reply);

@@ -11,6 +11,7 @@
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
@@ -23,6 +24,7 @@
 
 namespace {
 constexpr int kPage = 1600904;
+constexpr const char* kClaimLink = "snake_feed_endless_reward";
 constexpr double kGap = 10;
 constexpr int kMinScrollCount = 4;  // with at least this many rewards, the list scrolls
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
@@ -126,11 +128,13 @@ private:
 
     // --- Claiming. Only one request runs at a time
 
+    static Json claimParams(Type type) { return {{"type", int(type)}}; }
+
     void onClaimTapped(Type type) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, type == plain ? "1" : "2");
         if (claiming_) return;
         setClaiming(true);
-        if (type == plain) return reqGetReward(type);
+        if (type == plain || IdempotentRequest::isUnanswered(kClaimLink, claimParams(type))) return reqGetReward(type);
         Machine::watchAd(this, TM::AD_VIDHSJSBJ, [this, type](bool seen) {
             if (seen) reqGetReward(type);
             else setClaiming(false);
@@ -155,7 +159,7 @@ private:
                 TipMg::showTip(reply.message());
             }
         };
-        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, onReply, {.changesAccount = true});
+        Machine::requestMsg(kClaimLink, claimParams(type), onReply, {.changesAccount = true});
     }
 
     void onGranted(int64_t multiple, const std::function<bool()>& show) {

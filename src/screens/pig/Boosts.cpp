@@ -65,7 +65,7 @@ private:
         const auto order = [this, payment = ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue] {
             order_(payment, ifValid(this, [this] { close(); }));
         };
-        if (ad) watchAd(node("btn_ad"), TM::AD_VIDJS, order);
+        if (ad && !isAdWatched("speedTime")) watchAd(node("btn_ad"), TM::AD_VIDJS, order);
         else order();
     }
 

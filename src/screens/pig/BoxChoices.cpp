@@ -71,7 +71,7 @@ private:
             --(ad ? PigData::boxData.superBoxOpenByAdLeftTimes : PigData::boxData.superBoxOpenByFoodLeftTimes);
             order_(ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue, ifValid(this, [this] { close(); }));
         };
-        if (ad) watchAd(node("btn_ad"), TM::AD_VIDCJSH, order);
+        if (ad && !isAdWatched("superBox")) watchAd(node("btn_ad"), TM::AD_VIDCJSH, order);
         else order();
     }
 

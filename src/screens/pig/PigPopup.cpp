@@ -6,6 +6,7 @@
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/GameGuidePanel.h"
 #include "src/parts/popups/TipPanel.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
@@ -139,6 +140,10 @@ void PigPopup::claimDouble(Node* button, const DoubleClaim& reward, const std::s
                    .onSuccess = reward.onSuccess,
                    .onFailed = onFailed,
                    .others = node("bg")});
+}
+
+bool PigPopup::isAdWatched(const std::string& orderLink) {
+    return IdempotentRequest::isUnanswered(orderLink, {{"type", int(PigPopups::Pay::ad)}});
 }
 
 void PigPopup::watchAd(CheckedPtr<Node> button, const std::string& ad, std::function<void()> onSeen) {

@@ -50,7 +50,9 @@ protected:
         bool tracksAd = false;  // reports the watched ad, too
     };
     void claimWithDouble(Node* button, DoubleClaim claim);
-    // Plays an ad for something that the game grants without a request.
+    // Returns whether the player has watched the ad for an order, but its request got no reply.
+    static bool isAdWatched(const std::string& orderLink);
+    // Plays an ad for an order, or for something that the game grants without a request.
     void watchAd(CheckedPtr<Node> button, const std::string& ad, std::function<void()> onSeen);
     static void pay(const Json& cost);  // subtracts a price in food value
     // Points at a button, the only one that can then be tapped. After the tap, the guide continues. `dims`: darkens the

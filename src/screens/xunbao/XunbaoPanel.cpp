@@ -15,6 +15,7 @@
 #include "src/parts/goods/Items.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/popups/TipPanel.h"
+#include "src/parts/requests/IdempotentRequest.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
@@ -30,6 +31,7 @@ namespace {
 // `kChestOffset` is added to a chest's value in the analytics.
 constexpr int kPage = 1600702, kChestOffset = 1000;
 constexpr int kSlots = 8, kChestLevels = 4;
+constexpr const char* kDrawLink = "treasure_lottery";
 // Animations of claimable chests, by level.
 constexpr const char* kChestAnimations[kChestLevels] = {"animation0", "animation1", "animation2", "animation3"};
 constexpr double kStopDelay = 0.1, kSailSeconds = 0.6, kBoatOffset = 30, kPulseScale = 2;
@@ -166,12 +168,14 @@ private:
         if (hunt_.price > 0 && AM::moneyNoEnoughTip(this, AM::Money::diamonds, hunt_.price)) return;
         if (hunt_.price <= 0 && hunt_.triesLeft <= 0) return TipMg::showTip(LG::xunbaoData::timesNotEnough);
         requesting_ = true;
-        if (!hunt_.needsAd()) return request();
+        if (!hunt_.needsAd() || IdempotentRequest::isUnanswered(kDrawLink, drawParams())) return request();
         Machine::watchAd(this, TM::AD_VIDXBZP, [this](bool seen) {
             requesting_ = seen;
             if (seen) request();
         });
     }
+
+    static Json drawParams() { return {{"actId", PD::treasureData.data["activity_id"]}}; }
 
     void request() {
         // The prize is credited and the price is charged at once. The popup opens when the wheel has stopped.
@@ -204,8 +208,7 @@ private:
             }
             showResult(reply);
         };
-        Machine::requestMsg("treasure_lottery", {{"actId", PD::treasureData.data["activity_id"]}}, onReply,
-                            {.changesAccount = true});
+        Machine::requestMsg(kDrawLink, drawParams(), onReply, {.changesAccount = true});
     }
 
     void turn(const Json& draw) {
