@@ -84,9 +84,17 @@ TEST_F(PhoneRequests, SendsTheOrderOfAnAdWithItsReward) {
     Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
     EXPECT_TRUE(game->app.takeSent(R"(endlessSettleCurReward*"cp_order_id":"100001_*)"));
     EXPECT_TRUE(game->app.takeSent(R"(endlessSettleCurReward*"cp_order_id":"")"));
+
+    watch();
+    game->app.script("endlessSettleCurReward", {.action = Action::fail, .times = 1});
+    for (int attempt = 1; attempt <= 2; ++attempt) {
+        Machine::requestMsg("endlessSettleCurReward", {{"type", 1}}, [](const Reply&) {}, {.changesAccount = true});
+        game->driver.wait(1);
+        EXPECT_TRUE(game->app.takeSent(R"(endlessSettleCurReward*"cp_order_id":"100001_*)")) << attempt;
+    }
     game->app.script("youyi_adAck", {.action = Action::reply, .body = refused(5, "忙")});
     watch();
-    EXPECT_EQ(results, "watched refused ");
+    EXPECT_EQ(results, "watched watched refused ");
 }
 
 TEST_F(PhoneRequests, PlaysOneAdForARewardEvenIfRepliesGetLost) {

@@ -99,6 +99,12 @@ struct PendingRequest {
         const auto lastOnEnd = std::exchange(onEnd, nullptr);  // runs only once
         if (lastOnEnd) lastOnEnd(Reply(text).ok());
     }
+    // Lets the next attempt to claim an ad's reward send the ad's order again.
+    void restoreOrder() const {
+        const auto adReward = kRewardAds.find(link);
+        const std::string order = params["cp_order_id"].text();
+        if (adReward != kRewardAds.end() && !order.empty()) adOrders.emplace(adReward->second.front(), order);
+    }
     void forwardReply(const std::string& text) const {
         // After a new login, the account has been loaded again, or belongs to another player.
         const bool isCurrent = login == PD::loginNumber || !row.isRemove || para.anyLogin;
@@ -106,6 +112,7 @@ struct PendingRequest {
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
         if (!callback || !(para.forceCallBack || para.changesAccount || MainScene::status == state)) return;
         const Reply reply(text);
+        if (reply.unanswered()) restoreOrder();
         if (para.changesAccount) idempotency.handleReply(reply, [&] { callback(reply); });
         else callback(reply);
     }
