@@ -279,6 +279,41 @@ TEST_F(FamilyPages, ShowsTheRewardsThatATaskStillHas) {
               {expectSent(TASK_RECEIVE_REWARDS, " {\"taskId\":102,\"recvType\":1}")}});
 }
 
+TEST_F(FamilyPages, AnAdCountsForItsTaskUntilTheRewardArrives) {
+    const auto showTasks = [&](int firstAdState) {
+        const auto task = [](int id, int adState) {
+            return Json{{"taskId", id}, {"taskType", 1}, {"status", 3}, {"advancedRecvStatus", adState}};
+        };
+        setReply(TASK_LIST, {{"tasks", Json::list({task(101, firstAdState), task(102, 0)})}});
+        FamilyService::c2sFamilyTaskList(1);
+        driver.wait(1);
+    };
+    // Taps the ad button of a row. Returns whether this played an ad, and claimed the reward.
+    const auto tapAd = [&](const char* row) {
+        app.sent();
+        tap(std::string(row) + "/btn_ad");
+        driver.wait(5);
+        const auto sent = countSent();
+        return std::pair{sent.contains("phone AD"), sent.contains(gameMessage(TASK_RECEIVE_REWARDS))};
+    };
+    showTasks(0);
+    playAll({"open FamilyTaskPanel", "wait 1"});
+    SocketClient::disConnect();
+    playAll({"tap cell_0/btn_ad", toast(LG::loginTip::fwqycLJFM).c_str()});
+    SocketClient::connect();
+    driver.wait(1);
+    app.script("#" + std::to_string(TASK_RECEIVE_REWARDS), {.action = ServerScript::Action::drop});
+    EXPECT_EQ(tapAd("cell_0"), std::pair(false, true));
+    driver.wait(15);
+    EXPECT_EQ(tapAd("cell_1"), std::pair(true, true));
+    driver.wait(15);
+    EXPECT_EQ(tapAd("cell_0"), std::pair(false, true));
+    driver.wait(15);
+    showTasks(1);
+    showTasks(0);  // the next day
+    EXPECT_EQ(tapAd("cell_0"), std::pair(true, true));
+}
+
 TEST_F(FamilyPages, PointsAtTheRunningEventInTheHall) {
     setGuideDone("1", false);
     const struct {

@@ -1,18 +1,23 @@
 // The family's tasks: daily, weekly and one-time ones. Most have a second reward for watching an ad.
 
+#include <set>
+
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
+#include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
 #include "src/features/modes/Routing.h"
 #include "src/parts/adverts/Ads.h"
+#include "src/parts/connection/SocketClient.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/lists/TabRow.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
@@ -95,6 +100,8 @@ private:
         UpdatePara para;
         if (tabChanged_) para.jumpTo = 0;
         tabChanged_ = false;
+        for (const FamilyTaskVO& task : FamilyModel.tasks)
+            if (task.advancedRecvStatus == FM::Task_Advanced_Status::REWARD) watchedAds_.erase(task.taskId);
         rows_.show(FamilyModel.tasks, para);
         after(kGuideDelay, [this] { guide(); });
     }
@@ -130,10 +137,18 @@ private:
         });
         cell.onTap("btn_ad", [this, id = task.taskId] {
             trackClick(watchTapped);
-            Machine::watchAd(this, TM::AD_VIDLJJL, [id](bool seen) {
-                if (seen) c2sFamilyReveiveRewards(id, FM::Task_RecvType::DOUBLE);
+            if (watchedAds_.contains(id)) return claimForAd(id);
+            Machine::watchAd(this, TM::AD_VIDLJJL, [this, id](bool seen) {
+                if (!seen) return;
+                watchedAds_.insert(id);
+                claimForAd(id);
             });
         });
+    }
+
+    static void claimForAd(int64_t id) {
+        if (SocketClient::checkSocket()) c2sFamilyReveiveRewards(id, FM::Task_RecvType::DOUBLE);
+        else TipMg::showTip(LG::loginTip::fwqycLJFM);
     }
 
     void showRewards(ListCell& cell, const std::string& slot, const std::vector<ItemVO>& rewards) {
@@ -162,7 +177,8 @@ private:
 
     ListOf<FamilyTaskVO> rows_;
     TabRow tabs_;
-    bool tabChanged_ = false;  // the next list belongs to another tab and is shown from its top
+    std::set<int64_t> watchedAds_;  // ids of the tasks for which an ad was watched, until its reward arrives
+    bool tabChanged_ = false;       // the next list belongs to another tab and is shown from its top
 };
 
 Panels::Entry entry("FamilyTaskPanel", [](const Json&) { return make<FamilyTaskPanel>(); });
