@@ -31,8 +31,7 @@ enum Attribute : int {
 // The game's numbers for the bonuses in `gamePotentialAdd`.
 enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
 
-// Ranked teams: the lowest tier, the last one with easy computer snakes, and the highest.
-constexpr double kLowestTier = 30101, kLastEasyTier = 30106, kHighestTier = 30125;
+constexpr double kLowestTier = 30101;  // of ranked teams and of the black hole
 
 constexpr int kGuideSnakes = 9;  // in a guided match; they are short and don't hunt
 constexpr double kGuideMaxLength = 150, kBeginnersMaxLength = 500, kBeginnersGrowth = -0.5;
@@ -172,7 +171,8 @@ void Field::addComputerSnakes(const Roster& roster, bool guided) {
     // No other snake looks like the player's.
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);
     if (mode_.isRoomMode) seatPlayers(rules, roster.roomPlayers);
-    rules.greedyShare *= 1 - rankDifficulty();  // the others hunt
+    if (mode_.teams > 0) rules.greedyShare *= 1 - rankDifficulty();  // the others hunt
+    if (mode_.id == devour) rules.growth += (1 - rankDifficulty()) * kBeginnersGrowth;
     std::vector<int> playerSnakes;
     for (const Player& player : players_) playerSnakes.push_back(player.snake);
     crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, std::move(playerSnakes), chance_.next());
@@ -231,12 +231,12 @@ void Field::seatPlayers(CrowdRules& crowd, const Json& seats) {
 
 // Only the tiers of real players count. Computer snakes have tiers, too.
 double Field::rankDifficulty() const {
-    if (mode_.teams == 0) return 0;
+    if (mode_.hardestTier == 0) return 0;
     double sum = 0;
     for (const Player& player : players_)
-        sum += std::clamp(seatOf(player.snake)["rankId"].number(), kLowestTier, kHighestTier);
-    const double above = std::max(0.0, sum / double(players_.size()) - kLastEasyTier);
-    const double share = above / (kHighestTier - kLastEasyTier);
+        sum += std::clamp(seatOf(player.snake)["rankId"].number(), kLowestTier, double(mode_.hardestTier));
+    const double above = std::max(0.0, sum / double(players_.size()) - mode_.lastEasyTier);
+    const double share = above / (mode_.hardestTier - mode_.lastEasyTier);
     return share * share;
 }
 

@@ -28,7 +28,7 @@
 namespace arena {
 // The hash of a fixed match, played by the rules of this program (tests/fixed_match.h). The server admits only games
 // with the same number to a room's match. If you change a rule, tests/rules_test.cpp fails and prints the new number.
-inline constexpr uint32_t kRulesHash = 0x245F7CF5;
+inline constexpr uint32_t kRulesHash = 0x26511636;
 inline constexpr double kFirstLength = 100;            // of a player's snake
 inline constexpr double kSafeSecondsAfterRevival = 3;  // seconds
 
@@ -96,8 +96,8 @@ public:
 
     double playedSeconds() const { return double(playedTicks) / kTicksPerSecond; }
     double secondsLeft() const { return std::max(0.0, mode_.matchSeconds - playedSeconds()); }
-    // Returns how high the players of ranked teams rank on average, from 0 to 1. The higher it is, the better the
-    // computer snakes play. Returns 0 in other modes.
+    // Returns how high the players of a room rank on average, from 0 to 1. The higher it is, the better the computer
+    // snakes of ranked teams play, and the faster those of the black hole grow. Returns 0 in other modes.
     double rankDifficulty() const;
     int killsToWin() const;
     bool isWon() const { return challenge_ && challenge_->isWon(); }

@@ -36,6 +36,9 @@ struct Mode {
     // Shares of a dead snake's length: added to its killer, left behind as food, and kept by a computer snake of a room
     // when it revives.
     double absorbedShare = 0, droppedShare = 0.45, keptShare = 0.6;
+    // Matches are easiest up to the first of these tiers, and hardest from the second on (Field::rankDifficulty). If
+    // both are 0, the players' tiers don't matter.
+    int lastEasyTier = 0, hardestTier = 0;
     const char* scenery = "pond";  // the arena's scenery: a row of res/tables/places.json
 
     static const Mode* of(int id, int variant = 0);  // null: no such mode; `variant`: of screen domination

@@ -218,9 +218,11 @@ struct ServerMatches : EachRoomMode {};
 
 // The slow player disconnects for a while, and later their game's field gets corrupted. Both have many stars.
 TEST_P(EachRoomMode, AllPlayersSeeTheSameMatch) {
-    for (const char* accid : {"200001", "200002"}) host.server.account(accid).ensure("rank").set("stars", 100);
+    for (const char* accid : {"200001", "200002"}) {
+        for (const char* mode : {"rank", "blackHole"}) host.server.account(accid).ensure(mode).set("stars", 100);
+    }
     meet(GetParam());
-    EXPECT_EQ(fast.feed->field().rankDifficulty() > 0.5, GetParam() == std::string("rank"));
+    EXPECT_GT(fast.feed->field().rankDifficulty(), 0.5);
     play(30);
     slow.disconnect();
     play(40);

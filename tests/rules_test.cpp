@@ -34,35 +34,56 @@ TEST(Rules, TeamsWithPlayersGrowFasterThanTheComputersTeams) {
 
 // The ranks of the computer's seats don't count. Invalid ranks count as the lowest or the highest.
 TEST(Rules, DifficultyIsTheMeanOfThePlayersRanks) {
-    const auto difficulty = [](arena::ModeId id, const Json& first, const Json& second, int computersRank) {
+    const auto difficulty = [](arena::ModeId id, const Json& first, const Json& second) {
         const arena::Mode& mode = *arena::Mode::of(id);
         Json battle = Json::list();
-        for (const Json& seat : seatsOf(mode, computersRank))
+        for (const Json& seat : seatsOf(mode))
             battle.push(battle.size() < 2 ? Json(seat).set("rankId", battle.size() ? second : first) : seat);
         return arena::Field::ofRoom(mode, battle, Json::list({"0", "1"}), 1)->rankDifficulty();
     };
-    for (const auto& [first, second, expected] : std::vector<std::tuple<Json, Json, double>>{
-             {30101, 30101, 0},
-             {30106, 30106, 0},
-             {30125, 30125, 1},
-             {99999, "30125", 1},
-             {30101, 30125, 49.0 / 361},
-             {Json(), "?", 0},
-             {-1e300, 30106, 0},
+    for (const auto& [mode, first, second, expected] : std::vector<std::tuple<arena::ModeId, Json, Json, double>>{
+             {arena::team, 30101, 30101, 0},
+             {arena::team, 30106, 30106, 0},
+             {arena::team, 30125, 30125, 1},
+             {arena::team, 99999, "30125", 1},
+             {arena::team, 30101, 30125, 49.0 / 361},
+             {arena::team, Json(), "?", 0},
+             {arena::team, -1e300, 30106, 0},
+             {arena::devour, 30101, Json(), 0},
+             {arena::devour, 30101, 30121, 0.25},
+             {arena::devour, 30121, 99999, 1},
          })
-        EXPECT_DOUBLE_EQ(difficulty(arena::team, first, second, 30113), expected)
-            << first.dump() << " " << second.dump();
-    EXPECT_EQ(difficulty(arena::devour, 30125, 30125, 30125), 0);
+        EXPECT_DOUBLE_EQ(difficulty(mode, first, second), expected)
+            << mode << " " << first.dump() << " " << second.dump();
+}
+
+TEST(Rules, ComputerSnakesOfTheBlackHoleGrowFasterWithThePlayersRanks) {
+    const arena::Mode& mode = *arena::Mode::of(arena::devour);
+    const auto growthBonus = [&](int rankId) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), Json::list({"0", "5"}), 1);
+        std::set<double> ofPlayers, ofComputerSnakes;
+        for (const arena::Snake& snake : field->world().snakes())
+            (snake.id < 2 ? ofPlayers : ofComputerSnakes).insert(snake.bonus.growth);
+        EXPECT_EQ(ofPlayers, std::set{0.0});
+        EXPECT_EQ(ofComputerSnakes.size(), 1u);
+        return *ofComputerSnakes.begin();
+    };
+    EXPECT_GT(growthBonus(30101), -1);
+    EXPECT_LT(growthBonus(30101), growthBonus(30111));
+    EXPECT_LT(growthBonus(30111), growthBonus(30120));
+    EXPECT_LT(growthBonus(30120), 0);
+    EXPECT_EQ(growthBonus(30121), 0);
 }
 
 // In endless mode, the computer's snakes have no task, so only their character decides whether they hunt.
-TEST(Rules, ComputerSnakesHuntOnlyAtHighRanks) {
-    arena::Mode mode = *arena::Mode::of(arena::team);
-    mode.id = arena::endless;
-    mode.timidShare = 0;
-    mode.greedyShare = 1;
-    for (const bool atTopRank : {false, true}) {
-        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, atTopRank ? 30125 : 30101), Json::list({"0"}), 1);
+TEST(Rules, GreedySnakesHuntOnlyAtHighRanksOfRankedTeams) {
+    for (const auto& [id, rankId, hunt] :
+         {std::tuple(arena::team, 30101, false), {arena::team, 30125, true}, {arena::devour, 30125, false}}) {
+        arena::Mode mode = *arena::Mode::of(id);
+        mode.id = arena::endless;
+        mode.timidShare = 0;
+        mode.greedyShare = 1;
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), Json::list({"0"}), 1);
         field->obey({arena::Order::steerByComputer});
         std::set<int> hunters;
         for (int tick = 0; tick < 120 * arena::kTicksPerSecond; ++tick) {
@@ -70,7 +91,7 @@ TEST(Rules, ComputerSnakesHuntOnlyAtHighRanks) {
             for (const arena::Snake& snake : field->world().snakes())
                 if (field->crowd().isHunting(snake.id, 0)) hunters.insert(snake.id);
         }
-        EXPECT_EQ(!hunters.empty(), atTopRank);
+        EXPECT_EQ(!hunters.empty(), hunt) << id << " " << rankId;
     }
 }
 
