@@ -411,11 +411,12 @@ TEST_F(Relations, RewardEachPairForItsPlace) {
     std::string promised;
     for (int row = 0; row < 4; ++row) promised += board[row]["reward"]["prop"][0]["id"].text() + " ";
     EXPECT_EQ(promised, "40101 40102 40102 40103 ");
-    for (int week = 0; week < 2; ++week) {  // in the second week, nobody gives anything
-        now += 7 * 24 * 3600'000LL;
-        EXPECT_EQ(prizesOf("one"), "40101 40102 40102 40103 ");
-        EXPECT_EQ(prizesOf("other"), "40101 40102 40102 40103 ");
-    }
+    for (int week = 0; week < 2; ++week)           // in the second week, nobody gives anything
+        for (const int weeksLater : {1, -1, 1}) {  // the clock is set back, and then right again
+            now += weeksLater * 7 * 24 * 3600'000LL;
+            EXPECT_EQ(prizesOf("one"), "40101 40102 40102 40103 ");
+            EXPECT_EQ(prizesOf("other"), "40101 40102 40102 40103 ");
+        }
 }
 
 TEST_F(Relations, ChangeTheGiftForLowerPlacesEachWeek) {
