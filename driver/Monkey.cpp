@@ -23,9 +23,10 @@ const char* const kBrokenAnswers[] = {
     "{\"code\":0}",
     "{\"code\":0,\"data\":false}",
     "{\"code\":0,\"data\":[]}",
-    "{\"code\":\"0\",\"message\":null,\"data\":{\"list\":{},\"num\":\"-1\",\"prop\":false}}",
     "{\"code\":-1,\"message\":\"服务器繁忙\",\"data\":null}",
     "{\"code\":100000,\"message\":\"\",\"data\":{}}",
+    // `brokenReply` never uses the last one for "userInfo", because the game would log in without the dress value.
+    "{\"code\":\"0\",\"message\":null,\"data\":{\"list\":{},\"num\":\"-1\",\"prop\":false}}",
 };
 const char* const kKeys[] = {"back", "return", "space", "left", "right", "up", "down"};
 const char* const kTypedTexts[] = {
@@ -82,6 +83,11 @@ std::string Monkey::anyWidget() {
     return "tap " + anyPoint();
 }
 
+std::string Monkey::brokenReply(const std::string& link) {
+    const size_t count = std::size(kBrokenAnswers) - (link == "userInfo" ? 1 : 0);
+    return "reply " + link + " " + oneOf(kBrokenAnswers, count);
+}
+
 std::string Monkey::anyAnswer() {
     if (recentLinks_.empty()) return "wait 0.1";
     std::string link = recentLinks_[upTo(int(recentLinks_.size()) - 1)];
@@ -94,7 +100,7 @@ std::string Monkey::anyAnswer() {
         case 2:
             return "delay " + link + " " + std::to_string(1 + upTo(29));
         default:
-            return "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers));
+            return brokenReply(link);
     }
 }
 
@@ -107,8 +113,7 @@ std::string Monkey::anyKey() {
 // Logs in again, with a late or wrong reply on the way.
 std::string Monkey::anyLogin() {
     const std::string link = oneOf(kLogin, std::size(kLogin));
-    playLine(upTo(1) ? "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers))
-                     : "delay " + link + " " + std::to_string(1 + upTo(29)));
+    playLine(upTo(1) ? brokenReply(link) : "delay " + link + " " + std::to_string(1 + upTo(29)));
     return "push login {}";
 }
 

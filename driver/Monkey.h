@@ -30,6 +30,7 @@ private:
     std::string anyLine();
     std::string anyPoint();
     std::string anyWidget();
+    std::string brokenReply(const std::string& link);
     std::string anyAnswer();
     std::string anyKey();
     std::string anyLogin();
