@@ -840,16 +840,25 @@ TEST_F(ArenaTest, TellsAboutKillsAndShields) {
         EXPECT_EQ(text(), "击败 " + other.name + test.words);
         EXPECT_NEAR(me.length, 500 + test.gain, 20);
     }
-    for (const bool atBorder : {false, true}) {
-        begin(arena::survival, {{"helmetNum", 1}});
+    struct Shield {
+        arena::ModeId mode;
+        double distance;  // from the centre
+        std::string words;
+    };
+    for (const auto& [mode, distance, words] : {Shield{arena::survival, 0, "护盾挡下了一击！"},
+                                                {arena::survival, 1680, "护盾救了你，小心边界！"},
+                                                {arena::devour, 140, "护盾救了你，小心黑洞！"},
+                                                {arena::devour, 180, "护盾挡下了一击！"}}) {
+        begin(mode, {{"helmetNum", 1}});
+        endDressContest();
         arena::World& world = view()->match().localField()->world();
         arena::Snake& me = ownSnake(view()->match());
-        world.place(me, {atBorder ? world.radius() - 20 : 0, 0}, 0, 0);
+        world.place(me, {distance, 0}, 0, 0);
         me.safeTicks = 0;
         world.kill(me);
         ticks(2);
         EXPECT_TRUE(me.alive);
-        EXPECT_EQ(text(), atBorder ? "护盾救了你，小心边界！" : "护盾挡下了一击！");
+        EXPECT_EQ(text(), words) << distance;
     }
 }
 

@@ -94,10 +94,13 @@ void jump(CheckedPtr<Text> text, double size) {
     text->run(Act::scaleTo(0.25, 1));
 }
 
+// Uses the field, because the picture of a room's match is ahead of it.
 std::string sparedText(const Match& match) {
-    const Snake& player = match.player();
-    const bool atBorder = player.head.length() > match.world().radius() - 2 * player.radius();
-    return atBorder ? texts::kSparedAtBorder : texts::kSpared;
+    const World& world = match.field().world();
+    const Snake& player = world.snakes()[size_t(match.player().id)];
+    const double distance = player.head.length();
+    if (distance < world.hole.radius) return texts::kSparedAtHole;
+    return distance > world.radius() - 2 * player.radius() ? texts::kSparedAtBorder : texts::kSpared;
 }
 
 std::string deathText(const Match& match, const Death& death) {

@@ -8,7 +8,7 @@
 namespace arena::texts {
 inline const std::string kHitBorder = "你撞到了边界", kHit = "你撞上了 ";
 inline const std::string kBeat = "击败 ", kInARow = "连杀！", kAbsorbed = "击杀吸收", kSpared = "护盾挡下了一击！",
-                         kSparedAtBorder = "护盾救了你，小心边界！";
+                         kSparedAtBorder = "护盾救了你，小心边界！", kSparedAtHole = "护盾救了你，小心黑洞！";
 inline const std::string kReached = "长度突破", kBest = "超越今日最佳！", kFirst = "登上第一名！", kAmong = "进入前",
                          kPlaces = "名";
 
