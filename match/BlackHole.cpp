@@ -16,6 +16,7 @@ constexpr struct {
     double atSeconds;
     const std::string* words;
 } kLessons[] = {{2, &texts::kWeightWins}, {8, &texts::kBestSweets}};
+constexpr double kDetour = kPi / 6;                    // radians; leads past the hole and its pull
 enum Title { heaviest = 6, deadliest, unhurt, tons };  // rows of the table kda
 }  // namespace
 
@@ -26,6 +27,7 @@ BlackHole::BlackHole(Field& field, uint64_t seed)
     hole.reach = kReach;
     hole.pull = kPull;
     hole.foodShare = kRimFoodShare;
+    hole.ignoresProtection = guided_;  // so that the player learns what the hole does
 }
 
 void BlackHole::tick() {
@@ -64,6 +66,11 @@ void BlackHole::teach() {
         lesson(*kLessons[lessonsShown_].words);
         ++lessonsShown_;
     }
+}
+
+// A snake revives heading for the centre. In the first match, it passes the hole even if the player doesn't steer.
+void BlackHole::onPlayerRevived() {
+    if (guided_) player().targetHeading = wrapAngle(player().heading + kDetour);
 }
 
 std::vector<int> BlackHole::titles(const Snake& snake) const {

@@ -317,9 +317,9 @@ uint32_t Field::hash() const {
 
 void Field::steerByComputer(Player& player, Temper temper) { player.autopilot.emplace(temper, chance_.next()); }
 
-void Field::revive(Player& player, double kept) {
+void Field::revive(Player& player, double kept, double minLength) {
     Snake& snake = snakeOf(player);
-    snake.length = std::max(kFirstLength, snake.length * kept) * (1 + player.revivalGrowth);
+    snake.length = std::max(minLength, snake.length * kept) * (1 + player.revivalGrowth);
     snake.safeTicks = int((kSafeSecondsAfterRevival + snake.bonus.shieldSeconds) * kTicksPerSecond);
     snake.armour = std::max(snake.armour, 1);  // so that a revival that was paid for doesn't end at once
     spawn(snake);

@@ -76,8 +76,8 @@ public:
     void think(bool timeCounts = true);
     void move();
 
-    // Returns the snake to the field with this share of its length.
-    void revive(Player& player, double keptShare);
+    // Returns the snake to the field with this share of its length, but at least with `minLength`.
+    void revive(Player& player, double keptShare, double minLength = kFirstLength);
     void steerByComputer(Player& player, Temper temper);
 
     uint32_t hash() const;  // used to find out whether two fields differ

@@ -1444,14 +1444,38 @@ TEST_F(ArenaTest, MouseSteersOnlyAfterItHasMovedInTheGuide) {
 }
 
 TEST_F(ArenaTest, DeathInTheBlackHoleGuideCostsAFifthOfTheWeight) {
-    begin(arena::devour, {{"needGuide", true}});
-    endDressContest();
-    arena::Match& match = view()->match();
-    ownSnake(match).length = 1000;
-    const double before = match.scoreOf(match.player());
-    match.die("");
-    for (int tick = 0; tick < 120 && (tick < 2 || !match.player().alive); ++tick) ticks(1);
-    EXPECT_NEAR(match.scoreOf(match.player()) / before, 0.8, 0.02);
+    for (const double length : {1000, 80}) {
+        begin(arena::devour, {{"needGuide", true}});
+        endDressContest();
+        arena::Match& match = view()->match();
+        ownSnake(match).length = length;
+        match.die("");
+        ticks(2);
+        const double before = match.scoreOf(match.player());
+        for (int tick = 0; tick < 120 && !match.player().alive; ++tick) ticks(1);
+        EXPECT_NEAR(match.scoreOf(match.player()) / before, 0.8, 0.02) << length;
+    }
+}
+
+// Neither the first helmet nor the protection after a revival saves the snake. A snake that nobody steers falls in only
+// once, since it revives on a way past the hole.
+TEST(ArenaModes, NothingSavesThePlayerFromTheHoleInTheGuide) {
+    for (const bool steers : {true, false}) {
+        arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, kRoster, silentGame, 1);
+        match.endDressContest();
+        int falls = 0;
+        for (bool wasAlive = true; match.phase() != arena::Match::Phase::finished;) {
+            const arena::Snake& me = match.player();
+            if (steers) match.steer(arena::headingOf(-me.head), true);
+            match.tick();
+            const bool isInHole = me.head.length() < match.world().hole.radius;
+            ASSERT_FALSE(me.alive && isInHole) << match.playedSeconds();
+            falls += isInHole && wasAlive;
+            wasAlive = me.alive;
+        }
+        if (steers) EXPECT_GT(falls, 3);
+        else EXPECT_EQ(falls, 1);
+    }
 }
 
 TEST_F(ArenaTest, ShowsMessagesBelowTheFigures) {

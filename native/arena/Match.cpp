@@ -114,7 +114,8 @@ void Match::tick() {
         phase_ = Phase::finished;
         game_.notify(showHdGuideFinish, "");
     } else if (reviveTicks_ > 0 && --reviveTicks_ == 0) {
-        revivePlayer(power(kGuideKeptWeight, 1.0 / 3));  // the weight is proportional to the cube of the length
+        // The weight is proportional to the cube of the length. Even the shortest snake comes back lighter.
+        localField_->revive(localField_->players().front(), power(kGuideKeptWeight, 1.0 / 3), 0);
     } else if (decided()) {
         report(true);
     }
