@@ -628,7 +628,8 @@ TEST_F(ArenaTest, SendsResultsIfTimeRunsOutDuringARevivalOffer) {
     }
 }
 
-// The offer would cover half of the text. After the revival, only new messages are shown.
+// The offer would cover half of the text. Until its content appears, the player can read the cause of the death. After
+// the revival, only new messages are shown.
 TEST_F(ArenaTest, ShowsNoNewsDuringARevivalOffer) {
     begin(arena::devour);
     endDressContest();
@@ -637,6 +638,8 @@ TEST_F(ArenaTest, ShowsNoNewsDuringARevivalOffer) {
     arena::Match& match = view()->match();
     arena::Field& field = *match.localField();
     const Node* message = view()->find("say");
+    EXPECT_EQ(message->opacity(), 255);
+    run("wait 1");
     field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
     ticks(3);
     EXPECT_EQ(message->opacity(), 0);

@@ -24,6 +24,7 @@ constexpr double kBelowRace = 205, kBelowGoal = 162;
 constexpr double kNewsSeconds = 1.6, kCountdownTextSeconds = 0.5;
 constexpr double kEndTextSeconds = 1.25;                // until the results come
 constexpr double kDeathTextSeconds = 0.13;              // if a revival offer covers the message at once
+constexpr double kBlackHoleDeathTextSeconds = 1.13;     // the black hole's offer fades in for a second
 constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // before an offer covers the message
 constexpr double kFadeRise = 22;                        // points
 constexpr int kNewsTicks = kTicksPerSecond;             // until a kill may replace the message
@@ -108,6 +109,11 @@ std::string deathText(const Match& match, const Death& death) {
     if (std::ranges::any_of(match.world().landedStrikes, burnt)) return texts::kBurnt;
     if (death.at.length() < match.world().hole.radius) return texts::kSwallowed;
     return death.killer == kNobody ? texts::kHitBorder : texts::kHit + match.nameOf(death.killer);
+}
+
+double deathTextSeconds(const Match& match) {
+    if (match.isShowingDeath()) return kNewsSeconds;
+    return match.mode().id == devour ? kBlackHoleDeathTextSeconds : kDeathTextSeconds;
 }
 
 std::string killText(const Match& match, const Death& death) {
@@ -418,8 +424,7 @@ void Hud::showNews() {
         if (isSpared || !match_.news.empty()) newsTicks_ = kNewsTicks;
     }
     for (const Death& death : match_.world().deaths) {
-        if (death.snake == player.id)
-            say(deathText(match_, death), kBad, match_.isShowingDeath() ? kNewsSeconds : kDeathTextSeconds);
+        if (death.snake == player.id) say(deathText(match_, death), kBad, deathTextSeconds(match_));
         if (death.killer != player.id) continue;
         if (match_.mode().score == Score::kills) showBang(death);
         killNews_ = killText(match_, death);
