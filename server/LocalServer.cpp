@@ -33,7 +33,7 @@ constexpr const char* kHost = "{host}";
 const std::string kStoredAvatarPath = "/avatar/", kSentAvatarPath = "/portrait/";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
-constexpr size_t kLongestRequestId = 64, kMaxUnhandled = 1000;
+constexpr size_t kMaxUnhandled = 1000;
 
 using MessageHandler = std::function<void(Call&)>;
 
@@ -228,8 +228,7 @@ struct LocalServer::Impl {
             noteUnhandled(name);
             return ok();
         }
-        std::string requestId = params["requestId"].text();
-        if (requestId.size() > kLongestRequestId) requestId.clear();
+        const std::string requestId = params["requestId"].text();
         params.erase("requestId");
         Call call{self, name, 0, 0, accid, accounts.getWithoutTouch(accid), std::move(params), caller.nickname};
         if (Json stored = numberedReply(call, requestId); stored.exists()) return stored;
@@ -241,7 +240,7 @@ struct LocalServer::Impl {
                 if (refusal.correctionId) call.push(accid, refusal.correctionId, refusal.correction);
                 reply = refused(refusal.code, refusal.why);
             }
-            if (!requestId.empty()) storeNumberedReply(call, requestId, reply);
+            storeNumberedReply(call, requestId, reply);
         });
         return succeeded ? std::move(reply) : refused(ReplyCode::serverError, kTryLater);
     }

@@ -13,10 +13,12 @@
 #include "server/Money.h"
 #include "server/Players.h"
 #include "server/Tables.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
 #include "src/parts/bag/Bag.h"
 #include "src/screens/hall/RedMgr.h"
+#include "src/screens/itemShop/ItemShopService.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
 #include "tests/test_client.h"
@@ -806,6 +808,33 @@ TEST_F(FamilyServer, SellsLimitedShopItemsAtTheShownPrice) {
     EXPECT_FALSE(ask(leader, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
 }
 
+TEST_F(FamilyServer, ExecutesANumberedMessageOnce) {
+    createFamily(false);
+    ask(leader, FAMILY_RENAME, {{"familyName", "太阳"}});  // the first change is free
+    const auto renameAs = [this](const std::string& requestId) {
+        return ask(leader, FAMILY_RENAME, {{"familyName", "月亮"}, {"requestId", requestId}});
+    };
+    const auto setDiamonds = [this](int count) { server.account(kLeaderId).ensure("wallet").set("diamonds", count); };
+    setDiamonds(0);
+    EXPECT_FALSE(renameAs("one").exists());  // a refusal is not repeated
+    setDiamonds(9000);
+    const Json reply = renameAs("one");
+    const int64_t diamondsLeft = diamonds();
+    EXPECT_LT(diamondsLeft, 9000);
+    EXPECT_EQ(renameAs("one"), reply);
+    EXPECT_EQ(diamonds(), diamondsLeft);
+    // Another message with this number is a new one.
+    EXPECT_TRUE(ask(leader, FAMILY_TASK_INCR_ACCEPT_TIMES, {{"requestId", "one"}}).has("acceptTotalTimes"));
+    // Older games send no number. A number that is too long is ignored.
+    for (const std::string& ignored : {std::string(), std::string(65, '1')}) {
+        for (int i = 0; i < 2; ++i) {
+            const int64_t before = diamonds();
+            EXPECT_TRUE(renameAs(ignored).exists());
+            EXPECT_LT(diamonds(), before) << ignored;
+        }
+    }
+}
+
 TEST_F(FamilyServer, PaysTheAdRewardBeforeAndAfterTheClaim) {
     const std::string id = createFamily(false);
     const auto familyExp = [&] { return server.sharedRecord("family " + id)["exp"].integer(); };
@@ -1145,6 +1174,42 @@ TEST_F(FamilyInTheGame, ChargesOnceIfTheBagIsLoadedMeanwhile) {
     driver.wait(6);
     EXPECT_TRUE(PD::ownFamily());
     EXPECT_EQ(play("expect sums"), "");
+}
+
+TEST_F(FamilyInTheGame, ChargesOnceForARepeatedPayment) {
+    createFamily();
+    FamilyService::c2sFamilyRename("太阳");  // the first change is free
+    playAll({"account bag.64 5000", "open ItemShopPanel", "wait 1"});
+    const auto buyTicket = [] {
+        const auto isTicket = [](const auto& commodity) { return commodity.item.itemId == TM::ID_TICKET; };
+        ItemShopService::c2sItemShopBuy(*std::ranges::find_if(ItemShopService::shop.commodities, isTicket));
+    };
+    const auto money = [this] {
+        const Json record = account();
+        return record["wallet"]["diamonds"].integer() + propCount(record, ItemId::familyCoin);
+    };
+    for (const auto& [message, pay] : std::initializer_list<std::pair<int, std::function<void()>>>{
+             {FAMILY_RENAME, [] { FamilyService::c2sFamilyRename("月亮"); }},
+             {FAMILY_TASK_INCR_ACCEPT_TIMES, FamilyService::c2sFamilyIncrTaskAcceptTimes},
+             {ITEM_SHOP_BUY, buyTicket}}) {
+        SCOPED_TRACE(message);
+        const int64_t before = money();
+        pay();
+        EXPECT_TRUE(driver.waitUntil([&] { return money() < before; }, 1));
+        SocketClient::disConnect();  // the reply is still on its way
+        SocketClient::connect();
+        driver.wait(2);
+        const int64_t moneyLeft = money();
+        play("fail #" + std::to_string(message));
+        pay();
+        playAll({"wait 1", "clear"});
+        pay();
+        playAll({"wait 3", "expect sums"});
+        EXPECT_EQ(money(), moneyLeft);
+        pay();
+        playAll({"wait 3", "expect sums"});
+        EXPECT_LT(money(), moneyLeft);
+    }
 }
 
 TEST_F(FamilyInTheGame, ShowsAPendingWelcomeAfterALostConnection) {

@@ -11,6 +11,7 @@
 #include "server/Bag.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/PeriodEnds.h"
+#include "server/NumberedReplies.h"
 #include "server/Players.h"
 #include "server/Tables.h"
 
@@ -179,8 +180,15 @@ Json newFamily(const std::string& name, const std::string& notice, const Json& s
 std::function<void(Call&)> replyWith(Json (*reply)(Call&)) {
     return [reply](Call& call) {
         closeEndedPeriods(call);  // not undone by a refusal
+        const std::string requestId = call.params["requestId"].text();
+        if (const Json stored = numberedReply(call, requestId); stored.exists())
+            return call.answer(call.messageId, stored["data"]);
         try {
-            call.server.undoIfThrows([&] { call.answer(call.messageId, reply(call)); });
+            call.server.undoIfThrows([&] {
+                const Json body = reply(call);
+                storeNumberedReply(call, requestId, ok(body));
+                call.answer(call.messageId, body);
+            });
         } catch (const Refusal& refusal) {
             if (refusal.correctionId) call.answer(refusal.correctionId, refusal.correction);
             call.answer(Messages::SYSTEM_ERROR,

@@ -53,6 +53,7 @@ FamilyBonus totemBonus(LocalServer& server, const std::string& id);
 const Json& ladderStep(const Json& ladder, int64_t place);
 
 // Returns a handler that answers a message with `reply`. A Refusal undoes all that `reply` has done, and sends an error.
+// A message with a number (`requestId`) is executed only once.
 std::function<void(Call&)> replyWith(Json (*reply)(Call&));
 
 Json& writableFamily(LocalServer& server, const std::string& id);

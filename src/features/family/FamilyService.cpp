@@ -30,6 +30,11 @@ void send(int message, const char* note, Json value = {}, bool noLoad = false) {
         {.key = message, .value = std::move(value), .tip = "[家族]" + std::string(note), .noLoad = noLoad});
 }
 
+void sendPayment(int message, const char* note, Json value) {
+    SocketClient::sendData(
+        {.key = message, .value = std::move(value), .tip = "[家族]" + std::string(note), .isPayment = true});
+}
+
 // The event comes last, because its listeners need the family's id.
 void onJoined(const std::string& familyIndex) {
     PD::setOwnFamilyId(familyIndex);
@@ -359,7 +364,9 @@ void c2sCreaterFamily(const std::string& name, const FM::StyleIds& styles, const
 
 void c2sFamilyMyFamily() { send(Messages::FAMILY_MY_FAMILY_INFO, "我的家族", {}, true); }
 void c2sFamilyLevelConfig(int level) { send(Messages::FAMILY_LEVEL_CONFIG, "等级配置", {{"level", level}}); }
-void c2sFamilyRename(const std::string& name) { send(Messages::FAMILY_RENAME, "修改家族名", {{"familyName", name}}); }
+void c2sFamilyRename(const std::string& name) {
+    sendPayment(Messages::FAMILY_RENAME, "修改家族名", {{"familyName", name}});
+}
 void c2sFamilyStyle(const FM::StyleIds& styles) {
     send(Messages::FAMILY_STYLE_SETTING, "修改家族图标", {{"styles", stylesToJson(styles)}});
 }
@@ -406,9 +413,11 @@ void c2sFamilyTaskAbandon(const Json& uniqueId) {
     send(Messages::FAMILY_TASK_ABANDON, "放弃任务", {{"uniqueId", uniqueId}});
 }
 void c2sFamilyTaskRefresh(const Json& uniqueId) {
-    send(Messages::FAMILY_TASK_REFRESH, "更新任务", {{"uniqueId", uniqueId}});
+    sendPayment(Messages::FAMILY_TASK_REFRESH, "更新任务", {{"uniqueId", uniqueId}});
 }
-void c2sFamilyIncrTaskAcceptTimes() { send(Messages::FAMILY_TASK_INCR_ACCEPT_TIMES, "购买接取次数"); }
+void c2sFamilyIncrTaskAcceptTimes() {
+    sendPayment(Messages::FAMILY_TASK_INCR_ACCEPT_TIMES, "购买接取次数", Json::object());
+}
 void c2sFamilyActivityPersonalRank() { send(Messages::FAMILY_ACTIVITY_PERSONAL_RANK, "个人排名"); }
 void c2sFamilyActivityPublicRank(int season) {
     send(Messages::FAMILY_ACTIVITY_PUBLIC_RANK, "家族排名", {{"season", season}});

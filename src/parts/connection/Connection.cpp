@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
@@ -11,6 +12,8 @@
 #include "src/base/hub/RequestWatch.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
+#include "src/parts/requests/IdempotentRequest.h"
+#include "src/player/User.h"
 
 namespace {
 constexpr double kHeartbeatSeconds = 5, kReconnectSeconds = 2, kLoginTimeout = 15, kReplyTimeout = 15;
@@ -25,6 +28,24 @@ struct PendingReply {
     bool hasEnded = false;
 };
 std::map<int, std::vector<std::shared_ptr<PendingReply>>> pendingReplies;  // by message id
+
+struct Payment {
+    Json content;
+    std::string number;
+    int64_t expiresAt = 0;
+};
+std::map<int, Payment> unfinishedPayments;  // the last payment of each message id, until it succeeds
+PD::ResetAtLogin resetPayments([] { unfinishedPayments.clear(); });
+
+// Returns the number of a payment, which is the same if the payment is sent again. A refusal doesn't change this, because
+// the server may have executed an earlier attempt.
+std::string numberOf(const SocketMessage& message) {
+    Payment& payment = unfinishedPayments[message.key];
+    const bool isRepeated = payment.expiresAt >= Clock::seconds() && payment.content == message.value;
+    if (!isRepeated) payment = {.content = message.value, .number = IdempotentRequest::newNumber()};
+    payment.expiresAt = Clock::seconds() + IdempotentRequest::kRememberSeconds;
+    return payment.number;
+}
 }  // namespace
 
 Connection::Connection(Kind kind, ConnectionNames names, bool& isConnecting)
@@ -65,7 +86,8 @@ void Connection::send(const SocketMessage& message) {
             if (!reply->hasEnded) reply->onEnd(false);
         });
     }
-    const Json& body = message.value;
+    Json body = message.value;
+    if (message.isPayment) body.set("requestId", numberOf(message));
     std::string text;
     if (body.isText()) text = body.text();
     else if (body.exists()) text = body.dump();
@@ -149,6 +171,7 @@ void Connection::dropOverlayFor(int messageId) {
 }
 
 void Connection::finishRequest(int messageId, bool success) {
+    if (success) unfinishedPayments.erase(messageId);
     for (const auto& reply : std::exchange(pendingReplies[messageId], {})) {
         reply->hasEnded = true;
         reply->onEnd(success);

@@ -29,7 +29,8 @@ public:
     void showOverlay(const LoadPara& para = {});
     void dropOverlays();
     static void dropOverlayFor(int messageId);
-    static void finishRequest(int messageId, bool success);  // tells RequestWatch that the reply has come
+    // Called when a reply or a refusal has come. Tells RequestWatch, and ends a payment that has succeeded.
+    static void finishRequest(int messageId, bool success);
     // Removes all loading overlays, also those of other requests.
     static void dropAllOverlays();
 

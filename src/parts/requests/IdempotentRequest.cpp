@@ -15,8 +15,6 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int64_t kRememberSeconds = 10 * 60;
-
 struct UnansweredRequest {
     std::string request, number, choiceKey;
     int64_t expiresAt = 0;

@@ -32,6 +32,7 @@ public:
     // Calls `apply`, which adds to wallet and bag what the reply grants. Then reloads whatever may be outdated.
     void handleReply(const Reply& reply, const std::function<void()>& apply) const;
 
+    static constexpr int64_t kRememberSeconds = 10 * 60;  // how long an unanswered request keeps its number
     static std::string newNumber();
     // Returns whether the last such request got no answer. If it followed an ad, the player needn't watch another one.
     static bool isUnanswered(const std::string& link, const Json& params);

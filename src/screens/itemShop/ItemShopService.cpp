@@ -73,6 +73,7 @@ void c2sItemShopBuy(const Commodity& commodity) {
     SocketClient::sendData(
         {.key = Messages::ITEM_SHOP_BUY,
          .value = {{"shopType", shop.shopType}, {"index", commodity.index}, {"uniqueId", commodity.uniqueId}},
-         .tip = "购买itemShop"});
+         .tip = "购买itemShop",
+         .isPayment = true});
 }
 }  // namespace ItemShopService
