@@ -584,6 +584,35 @@ TEST_F(TeamPlay, ANewSearchContinuesAfterALostConnection) {
     playAll({"drop game", "wait 3", "wait for GroupPanel/matching 1", "wait for SkipPanel_1 12"});
 }
 
+// The server got neither the end of the search nor the start of the next one, and continues the first search.
+TEST_F(TeamPlay, ALostNewSearchContinuesTheLastOneOfItsMode) {
+    for (const std::string next : {"DevourPanel", "GroupPanel"}) {
+        playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});
+        for (int message : {Messages::LeaveTeam, Messages::Matching})
+            app.script("#" + std::to_string(message), {.action = ServerScript::Action::drop});
+        tap("GroupPanel/btn_close");
+        EXPECT_EQ(play("open " + next + " {}"), "");
+        driver.wait(1.5);
+        tap(next + "/btn_start");
+        app.clearScripts();
+        disconnect(Channel::game);
+        EXPECT_EQ(driver.waitFor("SkipPanel_1", 12), next == "GroupPanel");
+        if (next == "DevourPanel") tap("DevourPanel/btn_close");
+    }
+}
+
+// The next player's search has begun on another device.
+TEST_F(TeamPlay, ASearchContinuesAlthoughThePreviousPlayerHasEndedTheirs) {
+    playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});
+    sendAsFriend(Messages::Matching, {{"gameModel", "rank"}});
+    disconnect(Channel::game);
+    tap("GroupPanel/btn_stop");
+    EXPECT_EQ(play("reply checkIsRelease " + identity("friend").dump()), "");
+    MainScene::gotoScene(MainScene::login);
+    EXPECT_TRUE(driver.waitFor("SkipPanel_1", 15));
+    EXPECT_EQ(me(), "friend");
+}
+
 TEST_F(TeamPlay, AMatchBeginsEvenIfItsRoomHasClosed) {
     for (const char* model : {"rank", "devour"}) {
         MainScene::gotoScene(MainScene::hall);

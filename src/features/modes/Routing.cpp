@@ -102,7 +102,8 @@ void AM::realNameCallBack() {
     }
     if (PD::user.newPlayer) return goToMatch(fightMode_dj);
     if (backToRoom()) return;
-    if (PD::user.matchstate != PD::MatchState::matching || PD::hasEndedSearch) return playAgain();
+    const bool isSearching = PD::user.matchstate == PD::MatchState::matching && PD::endedSearchOf != PD::user.accid;
+    if (!isSearching) return playAgain();
     // The open lobby of another mode continues the search itself.
     if (!isOpen("DevourPanel") && !isOpen("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
 }

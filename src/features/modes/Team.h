@@ -26,9 +26,9 @@ struct TeamInfo {
 
 namespace PD {
 inline TeamInfo teamInfo;
-// The player has ended the search for a match, but the server hasn't confirmed it, perhaps because the connection was
-// lost. A new login keeps this.
-inline bool hasEndedSearch = false;
+// The account of the player who has ended the search for a match, until the server confirms that; empty: nobody. Logins
+// keep it, because the connection may have been lost before the server heard of it.
+inline std::string endedSearchOf;
 
 // The modes of a team, as `gameModel` names them in team messages. If it is missing, the mode is `rank`.
 namespace form_team_model {

@@ -54,7 +54,10 @@ void joinOwnTeam(const Model& model) { PD::addTeamUser(TeamUser(ownRecord(model)
 void send(int message, const Json& body, const char* tip) {
     const bool isSearching = PD::user.matchstate == PD::MatchState::matching;
     if (message == Messages::CancleMatching || (message == Messages::LeaveTeam && isSearching))
-        PD::hasEndedSearch = true;
+        PD::endedSearchOf = PD::user.accid;
+    // If the connection is lost, and this message with it, the server continues the last search of the same mode.
+    if (message == Messages::Matching && body["gameModel"].text(PD::form_team_model::rank) == awaitedModel)
+        PD::endedSearchOf.clear();
     SocketClient::sendData({.key = message, .value = body, .tip = tip, .noLoad = true});
 }
 
@@ -108,8 +111,8 @@ void onRoomCreated(const Json& room) {
 
 // The server continues a search after a lost connection. If the player has ended it meanwhile, tells the server so.
 void cancelEndedSearch(const Json& login) {
-    if (login["state"].integer() != PD::MatchState::matching) PD::hasEndedSearch = false;
-    if (!PD::hasEndedSearch) return;
+    if (login["state"].integer() != PD::MatchState::matching) PD::endedSearchOf.clear();
+    if (PD::endedSearchOf != PD::user.accid) return;
     const Rooms::Model& model = Rooms::modelOf(awaitedModel);
     Rooms::send(Messages::CancleMatching, {{"rankId", Rooms::ownTier(model)}, {"gameModel", model.name}}, "取消匹配");
 }
@@ -119,13 +122,13 @@ MainAssist::Service service("Rooms", [] {
                        [](const Json& message) {
                            if (!message["isMatching"].flag()) return;
                            PD::setMatchState(PD::MatchState::matching);
-                           PD::hasEndedSearch = false;
+                           PD::endedSearchOf.clear();
                            awaitedModel = message["gameModel"].text(PD::form_team_model::rank);
                        }},
                       {Messages::CancleMatching,
                        [](const Json&) {
                            if (PD::user.matchstate == PD::MatchState::matching) PD::setMatchState(PD::MatchState::idle);
-                           PD::hasEndedSearch = false;
+                           PD::endedSearchOf.clear();
                        }},
                       {Messages::LoginIn, cancelEndedSearch},
                       {Messages::CreateRoom, onRoomCreated}});
