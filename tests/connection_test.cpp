@@ -151,9 +151,9 @@ TEST_F(Connections, ReconnectIfTheLoginIsNotAnswered) {
     }
 }
 
-// Accepts connections, but answers no message.
-void silenceGameServer(App& app) {
-    for (int id = Messages::HeartBeat; id < Messages::LoginInChat; ++id)
+// The game and chat servers accept connections, but answer no message.
+void silenceServers(App& app) {
+    for (int id = Messages::HeartBeat; id <= Messages::ChatHeartbeat; ++id)
         app.script(scripted(id), {.action = ServerScript::Action::drop});
 }
 
@@ -169,11 +169,13 @@ TEST_F(Connections, ASilentServerBlocksNoScreenForEver) {
         if (*screen) Panels::open(screen);
         driver.wait(4);
         PM.resetConnectNum = 0;
-        silenceGameServer(app);
+        silenceServers(app);
         disconnect(Channel::game);
+        disconnect(Channel::chat);
         EXPECT_FALSE(driver.waitUntil([&] { return driver.shown(kNetworkDialog); }, 30));
         EXPECT_TRUE(driver.waitUntil([&] { return driver.shown(kNetworkDialog); }, 20));
-        EXPECT_FALSE(hasLoadingOverlay());
+        // Meanwhile, the game tries again and again to log in to the chat.
+        EXPECT_FALSE(driver.waitUntil([&] { return hasLoadingOverlay(); }, 20)) << "covers the dialog";
         app.clearScripts();
         tap(kNetworkDialog);
         driver.wait(20);
@@ -184,7 +186,7 @@ TEST_F(Connections, ASilentServerBlocksNoScreenForEver) {
 }
 
 TEST_F(Connections, ASilentServerDoesNotDisturbAMatch) {
-    silenceGameServer(app);
+    silenceServers(app);
     disconnect(Channel::game);
     EXPECT_TRUE(driver.waitUntil([&] { return hasLoadingOverlay(); }, 3));
     PM.fightMode = fightMode_dj;

@@ -171,8 +171,9 @@ TEST_F(Match, LoadingCanBeLeftIfNoServerAnswers) {
     app.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::game); });
     enter(fightMode_dj);
     driver.wait(15.5);
-    for (int second = 0; second < 15; ++second) {
+    for (int second = 0; second < 45; ++second) {
         ASSERT_FALSE(driver.shown("LoadPanel")) << "covers the dialog after " << second << " s";
+        if (driver.shown("btn_connect")) driver.tap("btn_connect");
         driver.wait(1);
     }
     EXPECT_TRUE(driver.tap("DialogPanel/Button_cancel")) << driver.why();

@@ -1,6 +1,6 @@
 #pragma once
 // The common part of the three socket clients: connects, sends messages and heartbeats, and reconnects after a loss.
-// Only the socket clients use it.
+// Other code uses only its static functions.
 
 #include <string>
 #include <vector>

@@ -48,14 +48,17 @@ Json namedParameters(const Json& parameters) {
     return list;
 }
 
+void showConnecting() {
+    connection.showOverlay({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
+}
+
 void askPlayer() {
-    Connection::dropAllOverlays();
     BaseGame* dialog = AM::askToConnect([] { SocketClient::connect(); });
-    // If a screen closes the dialog without an answer, connect anyway.
-    if (dialog)
-        dialog->whenExited([] {
-            if (!SocketClient::isConnecting) connection.scheduleReconnect(SocketClient::connect);
-        });
+    if (!dialog) return;
+    dialog->whenExited([] {
+        if (SocketClient::isConnecting) return showConnecting();  // the open dialog has suppressed the overlay
+        connection.scheduleReconnect(SocketClient::connect);      // a screen has closed the dialog without an answer
+    });
 }
 
 void reconnectOrAsk(bool mayAsk) {
@@ -78,7 +81,7 @@ void connect() {
         return Events::dispatch(TM::UPDATE_ResetconnectGame);
     }
     if (!connection.mayConnect()) return;
-    connection.showOverlay({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
+    showConnecting();
     if (isDesktop) {
         const SET::Server& server = SET::server[size_t(SET::serverSel - 1)];
         return connection.open(server.ip, server.port);

@@ -118,13 +118,21 @@ private:
 Overlay requestOverlay("LoadPanel", "common/load.csb", "spine/loading/loading", delayed);
 Overlay adOverlay("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
 constexpr double kAdTimeout = 10;
-Weak<Node> retryDialog;  // suspends the overlay for requests while it is open
+
+// While one of these dialogs is open, the overlay for requests isn't shown.
+std::vector<Weak<Node>> uncoveredDialogs;
+bool isSuspended() {
+    return std::ranges::any_of(uncoveredDialogs, [](const Weak<Node>& dialog) { return isValid(dialog); });
+}
 }  // namespace
 
 namespace LoadMg {
-bool showLoad(LoadPara para) { return !PM.forceNoShowNet && !isValid(retryDialog) && requestOverlay.show(para); }
+bool showLoad(LoadPara para) { return !PM.forceNoShowNet && !isSuspended() && requestOverlay.show(para); }
 void removeLoad(bool removeAll) { requestOverlay.remove(removeAll); }
-void suspendFor(Node* dialog) { retryDialog = Weak<Node>(dialog); }
+void suspendFor(Node* dialog) {
+    if (!isSuspended()) uncoveredDialogs.clear();
+    uncoveredDialogs.emplace_back(dialog);
+}
 }  // namespace LoadMg
 
 namespace LoadMg2 {
