@@ -100,6 +100,17 @@ TEST_F(IdempotentRequests, ReportsAreRepeatedAfterAServerErrorButNotAfterARefusa
     EXPECT_EQ(colorfulLeft(), 90);
 }
 
+// Otherwise, the next reward would need no ad.
+TEST_F(IdempotentRequests, UnansweredOnesAreForgottenAfterTenMinutes) {
+    const Json params{{"num", 1}};
+    play("lose colorful_exchange");
+    Machine::claim(nullptr, "colorful_exchange", params, {});
+    driver.wait(0.5);
+    EXPECT_TRUE(IdempotentRequest::isUnanswered("colorful_exchange", params));
+    Clock::advance(11 * 60);
+    EXPECT_FALSE(IdempotentRequest::isUnanswered("colorful_exchange", params));
+}
+
 TEST_F(IdempotentRequests, RepeatedReplyIsNotAddedToTheWallet) {
     play(R"(reply colorful_exchange {"code":0,"repeated":true})");
     const double cards = PD::packet.reviveCard;

@@ -107,7 +107,8 @@ void IdempotentRequest::handleReply(const Reply& reply, const std::function<void
 }
 
 bool IdempotentRequest::isUnanswered(const std::string& link, const Json& params) {
-    return find(link + params.dump()) != unansweredRequests.end();
+    const auto found = find(link + params.dump());  // may remove expired requests, which changes the end
+    return found != unansweredRequests.end();
 }
 bool IdempotentRequest::hasUnanswered() {
     return std::ranges::any_of(unansweredRequests, [](const UnansweredRequest& unanswered) {
