@@ -1,6 +1,7 @@
 // Claims the mystery reward: only once, whatever the player taps, and also after errors and lost replies.
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
+#include "src/features/modes/NextMatch.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "tests/logged_in.h"
 
@@ -87,6 +88,26 @@ TEST_F(MysteryReward, AnAdCountsForItsRewardUntilTheServerAnswers) {
         EXPECT_TRUE(app.takeSent(button == std::string("btn_crit") ? R"(reward *"type":1)" : R"(reward *"type":0)"));
     }
     EXPECT_GT(PD::user.coin, coinsBefore);
+}
+
+TEST_F(MysteryReward, IsPaidForEachMatchEvenIfTheLastReplyGotLost) {
+    Json matches = Json::list(), settled;
+    for (const char* name : {"first", "second"}) matches.push({{"mode", "endless"}, {"name", name}, {"mystery", true}});
+    settled.set("snake_feed_reward", {{"len", 900}, {"rewards", Json::list({{{"id", 6}, {"num", 1}}})}});
+    playAll({("account alone " + matches.dump()).c_str()});
+    app.script("settleWJ", {.body = {{"code", 0}, {"data", settled}}});
+    app.script("snake_feed_endless_reward", {.action = ServerScript::Action::lose});
+    for (const char* name : {"first", "second"}) {
+        SCOPED_TRACE(name);
+        Panels::layer()->removeChildren();
+        PD::matchName = name;
+        playAll({R"(open FinishPanel3 {"len": 900})", "wait for btn_crit 5", "wait 1"});
+        app.sent();
+        tap("btn_crit");
+        driver.wait(3);
+        EXPECT_TRUE(app.takeSent("phone AD"));
+        EXPECT_TRUE(account()["alone"].find("name", name)->has("mysteryPaid"));
+    }
 }
 
 TEST_F(MysteryReward, IsCreditedAfterThePanelHasClosed) {

@@ -328,7 +328,7 @@ private:
     }
     void checkMysteryReward() {
         if (openWindows_ > 0 || mysteryReward_["rewards"].size() == 0) return;
-        openWindow("MysteryRewardPanel", std::exchange(mysteryReward_, {}), [] {});
+        openWindow("MysteryRewardPanel", withMatchId(std::exchange(mysteryReward_, {})), [] {});
     }
 
     double addedLen_;

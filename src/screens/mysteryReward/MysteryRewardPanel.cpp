@@ -24,7 +24,6 @@
 
 namespace {
 constexpr int kPage = 1600904;
-constexpr const char* kClaimLink = "snake_feed_endless_reward";
 constexpr double kGap = 10;
 constexpr int kMinScrollCount = 4;  // with at least this many rewards, the list scrolls
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
@@ -128,13 +127,14 @@ private:
 
     // --- Claiming. Only one request runs at a time
 
-    static Json claimParams(Type type) { return {{"type", int(type)}}; }
+    Json claimParams(Type type) const { return {{"type", int(type)}, {"match", offer_["match"]}}; }
 
     void onClaimTapped(Type type) {
         Machine::trackPage(kPage, GPD::TYPE_CLICK, type == plain ? "1" : "2");
         if (claiming_) return;
         setClaiming(true);
-        if (type == plain || IdempotentRequest::isUnanswered(kClaimLink, claimParams(type))) return reqGetReward(type);
+        if (type == plain || IdempotentRequest::isUnanswered("snake_feed_endless_reward", claimParams(type)))
+            return reqGetReward(type);
         Machine::watchAd(this, TM::AD_VIDHSJSBJ, [this, type](bool seen) {
             if (seen) reqGetReward(type);
             else setClaiming(false);
@@ -159,7 +159,7 @@ private:
                 TipMg::showTip(reply.message());
             }
         };
-        Machine::requestMsg(kClaimLink, claimParams(type), onReply, {.changesAccount = true});
+        Machine::requestMsg("snake_feed_endless_reward", claimParams(type), onReply, {.changesAccount = true});
     }
 
     void onGranted(int64_t multiple, const std::function<bool()>& show) {
