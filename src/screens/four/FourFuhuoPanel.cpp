@@ -17,7 +17,6 @@
 
 namespace {
 constexpr int kPage = 1604003;
-constexpr const char* kReviveLink = "classic_revive";
 enum Type { byDiamonds, byAd };
 enum ClickCode { revivedByAd = 1, revivedByDiamonds, skipped };
 
@@ -35,7 +34,7 @@ public:
             decide();
         });
         node("btn_ad")->onClick([this] {
-            if (IdempotentRequest::isUnanswered(kReviveLink, reviveParams(byAd))) return revive(byAd);
+            if (IdempotentRequest::isUnanswered("classic_revive", reviveParams(byAd))) return revive(byAd);
             Machine::watchAd(this, TM::AD_VIDDJFH, [this](bool seen) {
                 if (seen) revive(byAd);
             });
@@ -110,7 +109,7 @@ private:
             if (reply.ok()) decide(true);
             else TipMg::showTip(reply.message());
         };
-        Machine::requestMsg(kReviveLink, reviveParams(type), onReply, {.changesAccount = true});
+        Machine::requestMsg("classic_revive", reviveParams(type), onReply, {.changesAccount = true});
     }
 
     const int price_ = FourPlayer::reviveInfo.priceOf(FourPlayer::run.fuhuoCount);

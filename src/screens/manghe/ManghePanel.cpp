@@ -39,7 +39,6 @@ constexpr double kTabWidth = 182, kChosenTabWidth = 202, kTabListMargin = 25, kC
 constexpr double kCoveredEdge = 40;  // width of the screen's unsafe edge that the tabs may cover
 constexpr Color kPlum{74, 18, 64};
 constexpr const char* kGuide = "FirstInGuidePanel";
-constexpr const char* kDrawLink = "manghe_choujiang";
 
 std::string amount(double value) { return Json(value).text(); }
 
@@ -309,7 +308,7 @@ private:
         }
         if (kind == BlindBox::ad) {
             trackClick("4");
-            if (IdempotentRequest::isUnanswered(kDrawLink, drawParams(box->id, draws, kind))) return request();
+            if (IdempotentRequest::isUnanswered("manghe_choujiang", drawParams(box->id, draws, kind))) return request();
             return Machine::watchAd(this, TM::AD_VIDMHMFCPF, [this, request](bool seen) {
                 drawing_ = seen;
                 if (!seen) return;
@@ -362,7 +361,7 @@ private:
             refresh();
             showPrizes(reply.data(), draws);
         });
-        Machine::requestMsg(kDrawLink, drawParams(id, draws, kind),
+        Machine::requestMsg("manghe_choujiang", drawParams(id, draws, kind),
                             [=](const Reply& reply) mutable {
                                 if (reply.ok()) applyBlindBoxDraw(id, kind, draws, reply.data());
                                 showResult(reply);

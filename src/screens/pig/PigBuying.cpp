@@ -14,8 +14,6 @@
 #include "src/screens/pig/Texts.h"
 
 namespace {
-constexpr const char* kBuyWithAdLink = "storeVideoBuy";
-
 PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
 
 void payFoodValue(const Json& cost) {
@@ -76,7 +74,7 @@ void PigPanel::buyFoodWithAd(int grade, Done onDone) {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     plate(cell).status = PigData::isReserved;
-    if (IdempotentRequest::isUnanswered(kBuyWithAdLink, {{"lv", grade}})) return requestFoodForAd(grade, cell, onDone);
+    if (IdempotentRequest::isUnanswered("storeVideoBuy", {{"lv", grade}})) return requestFoodForAd(grade, cell, onDone);
     Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, onDone = std::move(onDone)](bool seen) {
         if (seen) requestFoodForAd(grade, cell, onDone);
         else plate(cell).status = PigData::isFree;
@@ -96,7 +94,7 @@ void PigPanel::requestFoodForAd(int grade, int cell, const Done& onDone) {
         checkBuyFoodTask();
         callIfSet(onDone);
     };
-    Machine::requestMsg(kBuyWithAdLink, {{"lv", grade}}, ifValid(this, onReply), {.changesAccount = true});
+    Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, onReply), {.changesAccount = true});
 }
 
 void PigPanel::buyFoodWithFoodMoney(int grade, Done onDone, int64_t cost) {

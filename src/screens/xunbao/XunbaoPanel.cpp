@@ -31,7 +31,6 @@ namespace {
 // `kChestOffset` is added to a chest's value in the analytics.
 constexpr int kPage = 1600702, kChestOffset = 1000;
 constexpr int kSlots = 8, kChestLevels = 4;
-constexpr const char* kDrawLink = "treasure_lottery";
 // Animations of claimable chests, by level.
 constexpr const char* kChestAnimations[kChestLevels] = {"animation0", "animation1", "animation2", "animation3"};
 constexpr double kStopDelay = 0.1, kSailSeconds = 0.6, kBoatOffset = 30, kPulseScale = 2;
@@ -168,7 +167,7 @@ private:
         if (hunt_.price > 0 && AM::moneyNoEnoughTip(this, AM::Money::diamonds, hunt_.price)) return;
         if (hunt_.price <= 0 && hunt_.triesLeft <= 0) return TipMg::showTip(LG::xunbaoData::timesNotEnough);
         requesting_ = true;
-        if (!hunt_.needsAd() || IdempotentRequest::isUnanswered(kDrawLink, drawParams())) return request();
+        if (!hunt_.needsAd() || IdempotentRequest::isUnanswered("treasure_lottery", drawParams())) return request();
         Machine::watchAd(this, TM::AD_VIDXBZP, [this](bool seen) {
             requesting_ = seen;
             if (seen) request();
@@ -208,7 +207,7 @@ private:
             }
             showResult(reply);
         };
-        Machine::requestMsg(kDrawLink, drawParams(), onReply, {.changesAccount = true});
+        Machine::requestMsg("treasure_lottery", drawParams(), onReply, {.changesAccount = true});
     }
 
     void turn(const Json& draw) {
