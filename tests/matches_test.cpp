@@ -216,13 +216,12 @@ struct EachRoomMode : testing::TestWithParam<const char*> {
 struct ServerMatches : EachRoomMode {};
 }  // namespace
 
-// The slow player disconnects for a while, and later their game's field gets corrupted. Both have many stars.
+// The slow player disconnects for a while, and later their game's field gets corrupted. Both have many stars
+// in ranked teams and none in the black hole, because these change the rules for the computer snakes.
 TEST_P(EachRoomMode, AllPlayersSeeTheSameMatch) {
-    for (const char* accid : {"200001", "200002"}) {
-        for (const char* mode : {"rank", "blackHole"}) host.server.account(accid).ensure(mode).set("stars", 100);
-    }
+    for (const char* accid : {"200001", "200002"}) host.server.account(accid).ensure("rank").set("stars", 100);
     meet(GetParam());
-    EXPECT_GT(fast.feed->field().rankDifficulty(), 0.5);
+    EXPECT_EQ(fast.feed->field().rankDifficulty() > 0.5, GetParam() == std::string("rank"));
     play(30);
     slow.disconnect();
     play(40);
