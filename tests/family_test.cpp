@@ -47,14 +47,18 @@ struct FamilyServer : testing::Test {
         guest.logIn(kGuestId);
         server.account(kLeaderId).ensure("wallet").set("diamonds", 1000);
     }
+    // Returns the last message of this kind that the player has received; null if there is none.
+    static Json received(const TestClient& player, int message) {
+        Json last;
+        for (const auto& [id, body] : player.messages)
+            if (id == message) last = body;
+        return last;
+    }
     // Returns the reply; null if the server refuses.
     static Json ask(TestClient& player, int message, const Json& body = Json::object()) {
         player.messages.clear();
         player.send(message, body);
-        Json reply;
-        for (const auto& [id, body] : player.messages)
-            if (id == message) reply = body;
-        return reply;
+        return received(player, message);
     }
     // Returns the text of the refusal, or "".
     static std::string refusal(TestClient& player, int message, const Json& body = Json::object()) {
@@ -490,6 +494,7 @@ TEST_F(FamilyServer, LetsOneMemberAtATimeDoAnEventTask) {
     EXPECT_EQ(diamonds(), before - 5 - 10);
     server.account(kLeaderId).ensure("familyEvent").set("accepted", 4);
     EXPECT_EQ(refusal(leader, FAMILY_TASK_ACCEPTED, commonTask()), "次数已用尽");
+    EXPECT_EQ(received(leader, FAMILY_ACTIVITY_INFO)["acceptTimes"], 4);  // the game may have shown a lower number
     server.account(kLeaderId).ensure("familyEvent").set("accepted", 0);
     Json& renewed = server.account(kLeaderId).ensure("familyEvent").ensure("renewed");
     const std::string commonKind = std::to_string(int(FM::Zdy_Task_Type::PUBLIC));
@@ -823,8 +828,12 @@ TEST_F(FamilyServer, ExecutesANumberedMessageOnce) {
     EXPECT_LT(diamondsLeft, 9000);
     EXPECT_EQ(renameAs("one"), reply);
     EXPECT_EQ(diamonds(), diamondsLeft);
-    // Another message with this number is a new one.
-    EXPECT_TRUE(ask(leader, FAMILY_TASK_INCR_ACCEPT_TIMES, {{"requestId", "one"}}).has("acceptTotalTimes"));
+    // Another message with this number is a new one. The game doesn't deduct its price, so the balance is also repeated.
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(ask(leader, FAMILY_TASK_INCR_ACCEPT_TIMES, {{"requestId", "one"}}).has("acceptTotalTimes"));
+        EXPECT_EQ(received(leader, GAME_PUSH_INVENTORY_CHG)["items"][0]["itemNum"], diamonds());
+    }
+    EXPECT_LT(diamonds(), diamondsLeft);
     // Older games send no number. A number that is too long is ignored.
     for (const std::string& ignored : {std::string(), std::string(65, '1')}) {
         for (int i = 0; i < 2; ++i) {
@@ -1210,6 +1219,15 @@ TEST_F(FamilyInTheGame, ChargesOnceForARepeatedPayment) {
         playAll({"wait 3", "expect sums"});
         EXPECT_LT(money(), moneyLeft);
     }
+}
+
+TEST_F(FamilyInTheGame, ShowsAPaymentThatIsExecutedAfterTheBagWasLoaded) {
+    createFamily();
+    FamilyService::c2sFamilyRename("太阳");
+    SocketClient::disConnect();
+    SocketClient::connect();
+    driver.wait(0.5);
+    playAll({"account wallet.diamonds 600", "wait 3", "expect sums"});  // as if the server had executed it only now
 }
 
 TEST_F(FamilyInTheGame, ShowsAPendingWelcomeAfterALostConnection) {

@@ -450,7 +450,8 @@ Json accept(Call& call) {
                       .correction = taskRow(call.server, task)};
     if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer())
         throw Refusal{"装扮等级不足"};
-    if (ownEvent(call)["accepted"].integer() >= acceptLimit(call)) throw Refusal{"次数已用尽"};
+    if (ownEvent(call)["accepted"].integer() >= acceptLimit(call))
+        throw Refusal{.why = "次数已用尽", .correctionId = Messages::FAMILY_ACTIVITY_INFO, .correction = info(call)};
     call.account.ensure("familyEvent").addTo("accepted", 1);
     Json& current = taskOf(call, call.params["uniqueId"]);
     current.set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
@@ -635,12 +636,12 @@ const Poster poster("family", FunctionId::family, [](Call& call) {
     return !call.account["family"]["joined"].flag() || (isRunning(call.server.now()) && whyExcluded(call).empty());
 });
 
-// The game doesn't deduct the prices of this event, so it gets the new balance.
+// The game doesn't deduct the prices of this event, so it gets the new balance. It also gets it with a repeated reply,
+// because the first message with the balance may have been lost, too.
 std::function<void(Call&)> sendingBalance(Json (*reply)(Call&)) {
     return [answer = replyWith(reply)](Call& call) {
-        const Json before = call.account["wallet"]["diamonds"];
         answer(call);
-        if (!(before == call.account["wallet"]["diamonds"])) sendDiamondBalance(call);
+        sendDiamondBalance(call);
     };
 }
 

@@ -8,6 +8,7 @@
 #include "engine/base/Log.h"
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
+#include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/RequestWatch.h"
 #include "src/base/io/Log.h"
@@ -17,6 +18,7 @@
 
 namespace {
 constexpr double kHeartbeatSeconds = 5, kReconnectSeconds = 2, kLoginTimeout = 15, kReplyTimeout = 15;
+constexpr int kAnyOrder = 100;  // order of OnGameConnected; any will do
 
 using Connections = std::array<Connection*, Connection::fight + 1>;
 Connections& connections() {
@@ -46,6 +48,11 @@ std::string numberOf(const SocketMessage& message) {
     payment.expiresAt = Clock::seconds() + IdempotentRequest::kRememberSeconds;
     return payment.number;
 }
+
+// The server may have executed a payment whose reply was lost.
+MainAssist::OnGameConnected reloadAfterPayment(kAnyOrder, [] {
+    if (!unfinishedPayments.empty()) PD::reloadAccount();
+});
 }  // namespace
 
 Connection::Connection(Kind kind, ConnectionNames names, bool& isConnecting)
