@@ -16,7 +16,6 @@ constexpr struct {
     double atSeconds;
     const std::string* words;
 } kLessons[] = {{2, &texts::kWeightWins}, {8, &texts::kBestSweets}};
-constexpr double kDetour = kPi / 6;                    // radians; leads past the hole and its pull
 enum Title { heaviest = 6, deadliest, unhurt, tons };  // rows of the table kda
 }  // namespace
 
@@ -27,7 +26,6 @@ BlackHole::BlackHole(Field& field, uint64_t seed)
     hole.reach = kReach;
     hole.pull = kPull;
     hole.foodShare = kRimFoodShare;
-    hole.ignoresProtection = guided_;  // so that the player learns what the hole does
 }
 
 void BlackHole::tick() {
@@ -50,6 +48,8 @@ void BlackHole::tick() {
 void BlackHole::teach() {
     const Hole& hole = world().hole;
     const double distance = player().head.length() - hole.radius;
+    // The snake loses its protection at the rim. Otherwise, the player would learn that the hole is harmless.
+    if (distance < player().radius()) player().safeTicks = player().armour = 0;
     if (!player().alive) fellIn_ = fellIn_ || distance <= 0;
     if (!player().alive || playedSeconds() < teachAt_) return;
     auto lesson = [this](const std::string& words) {
@@ -66,11 +66,6 @@ void BlackHole::teach() {
         lesson(*kLessons[lessonsShown_].words);
         ++lessonsShown_;
     }
-}
-
-// A snake revives heading for the centre. In the first match, it passes the hole even if the player doesn't steer.
-void BlackHole::onPlayerRevived() {
-    if (guided_) player().targetHeading = wrapAngle(player().heading + kDetour);
 }
 
 std::vector<int> BlackHole::titles(const Snake& snake) const {

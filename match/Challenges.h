@@ -120,7 +120,6 @@ class BlackHole : public Challenge {
 public:
     BlackHole(Field& field, uint64_t seed);
     void tick() override;
-    void onPlayerRevived() override;
     std::vector<int> titles(const Snake& snake) const override;
 
 private:

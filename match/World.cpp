@@ -265,11 +265,9 @@ void World::clearTrail(Snake& snake) {
 void World::kill(Snake& snake, int killer) { dying_.emplace_back(snake.id, killer); }
 
 void World::collide(Snake& snake) {
-    const bool isInHole = snake.head.length() < hole.radius;
-    if (isInHole && hole.ignoresProtection) snake.safeTicks = snake.armour = 0;
     if (cannotDie(snake)) return;
     if (snake.head.length() > radius_ - snake.radius() * kSolidHead) return kill(snake);
-    if (isInHole) {
+    if (snake.head.length() < hole.radius) {
         hole.lastMealTick = ticks_;
         return kill(snake);
     }

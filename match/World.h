@@ -104,7 +104,6 @@ struct Hole {
     double radius = 0;                  // 0: there is no hole
     double reach = 0, pull = 0;         // points from its rim; points per second at the rim
     double foodShare = 0;               // share of new food that appears within its reach, with double value
-    bool ignoresProtection = false;     // neither armour nor `safeTicks` save a snake from it
     int64_t lastMealTick = -1'000'000;  // when it last swallowed a snake
 };
 

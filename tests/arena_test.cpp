@@ -1460,25 +1460,21 @@ TEST_F(ArenaTest, DeathInTheBlackHoleGuideCostsAFifthOfTheWeight) {
     }
 }
 
-// Neither the first helmet nor the protection after a revival saves the snake. A snake that nobody steers falls in only
-// once, since it revives on a way past the hole.
+// Neither the first helmet nor the protection after a revival saves the snake.
 TEST(ArenaModes, NothingSavesThePlayerFromTheHoleInTheGuide) {
-    for (const bool steers : {true, false}) {
-        arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, kRoster, silentGame, 1);
-        match.endDressContest();
-        int falls = 0;
-        for (bool wasAlive = true; match.phase() != arena::Match::Phase::finished;) {
-            const arena::Snake& me = match.player();
-            if (steers) match.steer(arena::headingOf(-me.head), true);
-            match.tick();
-            const bool isInHole = me.head.length() < match.world().hole.radius;
-            ASSERT_FALSE(me.alive && isInHole) << match.playedSeconds();
-            falls += isInHole && wasAlive;
-            wasAlive = me.alive;
-        }
-        if (steers) EXPECT_GT(falls, 3);
-        else EXPECT_EQ(falls, 1);
+    arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, kRoster, silentGame, 1);
+    match.endDressContest();
+    int falls = 0;
+    for (bool wasAlive = true; match.phase() != arena::Match::Phase::finished;) {
+        const arena::Snake& me = match.player();
+        match.steer(arena::headingOf(-me.head), true);
+        match.tick();
+        const bool isInHole = me.head.length() < match.world().hole.radius;
+        ASSERT_FALSE(me.alive && isInHole) << match.playedSeconds();
+        falls += isInHole && wasAlive;
+        wasAlive = me.alive;
     }
+    EXPECT_GT(falls, 3);
 }
 
 TEST_F(ArenaTest, ShowsMessagesBelowTheFigures) {
