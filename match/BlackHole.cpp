@@ -15,7 +15,7 @@ constexpr double kLessonSeconds = 3;             // from one lesson to the next
 constexpr struct {
     double atSeconds;
     const std::string* words;
-} kLessons[] = {{2, &texts::kWeightWins}, {8, &texts::kBestSweets}};
+} kLessons[] = {{1, &texts::kWeightWins}, {8, &texts::kBestSweets}};
 enum Title { heaviest = 6, deadliest, unhurt, tons };  // rows of the table kda
 }  // namespace
 

@@ -312,11 +312,17 @@ TEST(ArenaNews, ExplainsTheBlackHoleToNewPlayers) {
     arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, {{1, 2}, {"a", "b"}, {}}, silentGame, 1);
     match.endDressContest();
     std::set<std::string> messages;
+    double shownAt = 0;  // in match time
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished; ++tick) {
         const Vec2 head = match.player().head;
+        const bool wasAlive = match.player().alive;
         match.steer(std::atan2(-head.y, -head.x), false);
         match.tick();
         if (match.player().alive) messages.insert(match.news.begin(), match.news.end());  // other texts explain a death
+        if (!match.news.empty()) shownAt = match.playedSeconds();
+        if (wasAlive && !match.player().alive) {
+            EXPECT_GT(match.playedSeconds() - shownAt, 1.5) << "The player has no time to read the last message.";
+        }
     }
     using namespace arena::texts;
     for (const std::string& lesson : {kHolePulls, kBestSweets, kWeightWins, kLighter})
