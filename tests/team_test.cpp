@@ -549,18 +549,22 @@ TEST_F(TeamPlay, ASearchStaysEndedIfTheConnectionWasLost) {
         std::string room;
         std::vector<const char*> end;
         bool closesRoom = false;
+        double replySeconds = 0;  // until the server answers the start of the search
     };
     for (const Case& c : {Case{"GroupPanel", {"tap GroupPanel/btn_stop"}},
                           {"GroupPanel", {"tap GroupPanel/btn_close"}, true},
+                          {"GroupPanel", {"tap GroupPanel/btn_close"}, true, 60},
                           {"DevourPanel", {"tap btn_cancel"}},
                           {"DevourPanel", {"tap btn_cancel", "wait 0.5", "tap DevourPanel/btn_close"}, true}}) {
         SCOPED_TRACE(c.end.back());
         PM.resetConnectNum = 0;  // no dialog about the lost connection
+        app.script("#" + std::to_string(Messages::Matching), {.seconds = c.replySeconds});
         EXPECT_EQ(play("open " + c.room + " {}"), "");
         driver.wait(1.5);
         tap(c.room + "/btn_start");
         driver.wait(1);
         disconnect(Channel::game);
+        app.clearScripts();
         driver.wait(0.1);
         for (const char* line : c.end) EXPECT_EQ(play(line), "");
         driver.wait(4);

@@ -26,8 +26,8 @@ struct TeamInfo {
 
 namespace PD {
 inline TeamInfo teamInfo;
-// The account of the player who has ended the search for a match, until the server confirms that; empty: nobody. Logins
-// keep it, because the connection may have been lost before the server heard of it.
+// The account of the player who has ended the search for a match, or left the room; empty: nobody. The next search
+// clears it. Logins keep it, because the connection may have been lost before the server heard of it.
 inline std::string endedSearchOf;
 
 // The modes of a team, as `gameModel` names them in team messages. If it is missing, the mode is `rank`.

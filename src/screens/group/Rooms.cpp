@@ -52,9 +52,7 @@ Json ownRecord(const Model& model) {
 void joinOwnTeam(const Model& model) { PD::addTeamUser(TeamUser(ownRecord(model)), true); }
 
 void send(int message, const Json& body, const char* tip) {
-    const bool isSearching = PD::user.matchstate == PD::MatchState::matching;
-    if (message == Messages::CancleMatching || (message == Messages::LeaveTeam && isSearching))
-        PD::endedSearchOf = PD::user.accid;
+    if (message == Messages::CancleMatching || message == Messages::LeaveTeam) PD::endedSearchOf = PD::user.accid;
     // If the connection is lost, and this message with it, the server continues the last search of the same mode.
     if (message == Messages::Matching && body["gameModel"].text(PD::form_team_model::rank) == awaitedModel)
         PD::endedSearchOf.clear();
