@@ -79,6 +79,7 @@ TEST_F(Connections, EveryThirdLossAsksThePlayer) {
             EXPECT_FALSE(SocketClient::checkSocket());
             EXPECT_FALSE(hasLoadingOverlay());
             EXPECT_TRUE(driver.tap(kNetworkDialog));
+            EXPECT_TRUE(hasLoadingOverlay());
         }
         driver.wait(1);
         EXPECT_TRUE(isConnected());
