@@ -19,6 +19,7 @@
 #include "native/arena/MatchRenderer.h"
 #include "native/arena/NativeArena.h"
 #include "native/arena/Scenery.h"
+#include "native/arena/Texts.h"
 #include "native/DesktopNative.h"
 #include "src/base/settings/ParMg.h"
 #include "tests/disk.h"
@@ -854,10 +855,10 @@ TEST_F(ArenaTest, TellsAboutKillsAndShields) {
         double distance;  // from the centre
         std::string words;
     };
-    for (const auto& [mode, distance, words] : {Shield{arena::survival, 0, "护盾挡下了一击！"},
-                                                {arena::survival, 1680, "护盾救了你，小心边界！"},
-                                                {arena::devour, 140, "护盾救了你，小心黑洞！"},
-                                                {arena::devour, 180, "护盾挡下了一击！"}}) {
+    for (const auto& [mode, distance, words] : {Shield{arena::survival, 0, arena::texts::kSpared},
+                                                {arena::survival, 1680, arena::texts::kSparedAtBorder},
+                                                {arena::devour, 140, arena::texts::kSparedAtHole},
+                                                {arena::devour, 180, arena::texts::kSpared}}) {
         begin(mode, {{"helmetNum", 1}});
         endDressContest();
         arena::World& world = view()->match().localField()->world();

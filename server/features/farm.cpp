@@ -262,7 +262,7 @@ Json upgrade(Call& call) {
     if (level > oldLevel) {
         int64_t best = 0, value = 0;
         for (const Json& grade : farm["site"]) best = std::max(best, grade.integer());
-        // can't be checked earlier, because the report may contain the dish
+        // This can't be checked earlier, because the report may contain the dish.
         if (level > best) throw Refusal{"这道菜还没有做出来", invalidReport};
         for (int64_t newLevel = oldLevel + 1; newLevel <= level; ++newLevel)
             value += dishRow(newLevel)["unlockReward"].integer();
