@@ -72,6 +72,15 @@ void giveGuideSkin(Call& call, Json& data) {
     data.set("dressInfo", dressInfo(call, dressValueOf(skin)));
 }
 
+// Returns the id of the file with the accounts. An account can have the same id on several servers, so the game needs it
+// to tell their data apart.
+int64_t serverId(LocalServer& server) {
+    const int64_t known = server.sharedRecord("server")["id"].integer();
+    if (known != 0) return known;
+    server.shared("server").set("id", server.now());
+    return server.now();
+}
+
 Json userInfo(Call& call) {
     countLogin(call);
     const bool isFirstLogin = isLogin(call) && call.account["user"]["is_new"].flag();
@@ -93,6 +102,7 @@ Json userInfo(Call& call) {
     data.set("killFightSkin", skins["killSkin"].integer(kKillSkin));
     data.set("pendantInuseId", skins["pendant"].integer());
     data.set("timestamp", call.server.now());
+    data.set("serverId", serverId(call.server));
     data.set("newIconLv", Json::list({15, 60, 100, 135, 250}));
     data.set("levelConfig", tiers());
     data.set("rankAward", tierRewards());

@@ -2,6 +2,7 @@
 
 #include "engine/io/Storage.h"
 #include "src/player/clock/GameDay.h"
+#include "src/player/User.h"
 
 namespace AM {
 void saveLocalData(const std::string& key, const Json& value) {
@@ -12,6 +13,8 @@ void saveLocalData(const std::string& key, const Json& value) {
 std::string getLocalData(const std::string& key, const Json& defaultValue) {
     return Storage::text(key, defaultValue.text());
 }
+
+std::string serverKey(const std::string& name) { return name + PD::lastKnownPlayer() + "_" + std::to_string(serverId); }
 
 std::pair<bool, std::string> isSameDay(const std::string& stamp) {
     const LocalTime now = PD::gameTime();

@@ -14,6 +14,7 @@ struct Step {
     bool isReloaded = false;
 };
 constexpr Step kSteps[] = {
+    {"serverId"},  // later steps read data that the device keeps for this server
     {"gold"},
     {"diamonds"},
     {"fightSkin", reloaded},

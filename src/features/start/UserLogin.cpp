@@ -31,6 +31,7 @@ void storeCharmLevels(const Json& levels) {
 }
 
 LoginPart parts[] = {
+    {"serverId", [](const Json& data) { AM::serverId = data["serverId"].integer(); }},
     {"gold", [](const Json& data) { PD::setCoin(given::number(data["gold"])); }},
     {"diamonds", [](const Json& data) { PD::setDiamond(given::number(data["diamonds"])); }},
     {"fightSkin", [](const Json& data) { PD::setSkinID(given::id(data["fightSkin"])); }},
