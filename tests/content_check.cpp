@@ -132,7 +132,7 @@ private:
                                       {"setVisible", 0, false}, {"AM::getNode", 1, false}, {"find", 0, true},
                                       {"child", 0, true}};
     static constexpr std::pair<const char*, int> kLinks[] = {
-        {"requestMsg", 0}, {"requestEvent", 0}, {"sendUntilAnswered", 0}, {"loadData", 0},
+        {"requestMsg", 0}, {"requestEvent", 0}, {"sendUntilAnswered", 0}, {"sendResult", 0}, {"loadData", 0},
         {"loadPage", 1},   {"claim", 1},        {"claimAward", 1}};
 
     static bool isLayout(const SourceCall& call, const Literal& literal) {

@@ -550,21 +550,34 @@ TEST_F(BoughtEnvelopes, OnlyTheFriendGetsAPrivateEnvelope) {
 
 TEST_F(BoughtEnvelopes, GiveAwayAllDiamondsOfAResident) {
     giveEnvelope(server, "2000008");
+    const std::string id = account("2000008")["envelopesSent"][0]["id"].text();
     int64_t total = 0;
     for (int player = 1; player <= 8; ++player) {
-        const int64_t share = take("red1", "10000" + std::to_string(player));
+        const int64_t share = take(id, "10000" + std::to_string(player));
         EXPECT_GT(share, 0) << player;
         total += share;
     }
     EXPECT_EQ(total, 16);
-    EXPECT_EQ(take("red1", "100009"), 0);
-    const Json shares = ask("chat_extract", {{"orderId", "red1"}})["data"]["userList"];
+    EXPECT_EQ(take(id, "100009"), 0);
+    const Json shares = ask("chat_extract", {{"orderId", id}})["data"]["userList"];
     int64_t largest = 0, luckiest = 0;
     for (const Json& share : shares) {
         largest = std::max(largest, share["diamonds"].integer());
         if (share["isMaximal"].flag()) luckiest += share["diamonds"].integer();
     }
     EXPECT_EQ(luckiest, largest) << shares.dump();
+}
+
+// The game keeps the ids of opened envelopes. On another server, the same id would look as if it had been opened, too.
+TEST_F(BoughtEnvelopes, HaveOtherIdsOnAnotherServer) {
+    LocalServer other({.nowMillis = [this] { return now + 1; }});
+    std::set<std::string> ids;
+    for (LocalServer* one : {&server, &server, &other, &other}) {
+        giveEnvelope(*one, "2000008");
+        const Json& sent = one->account("2000008")["envelopesSent"];
+        ids.insert(sent[int(sent.size()) - 1]["id"].text());
+    }
+    EXPECT_EQ(ids.size(), 4u);
 }
 
 TEST_F(BoughtEnvelopes, ExpireEvenIfTheClockWasAhead) {

@@ -205,6 +205,12 @@ TEST(Storage, KeepsChangesOfAnotherWindow) {
     EXPECT_TRUE(Files::removeFile(file));
     EXPECT_TRUE(Storage::setText("mine", "newer"));
     EXPECT_EQ(Files::readJson(file), (Json{{"mine", "newer"}, {"both", "old"}}));
+
+    ASSERT_TRUE(Files::write(file, R"({"both": "his", "his": "1"})"));
+    for (const auto& [key, value] : {std::pair("mine", ""), {"both", "his"}, {"his", "1"}}) {
+        Storage::refresh(key);
+        EXPECT_EQ(Storage::text(key), value) << key;
+    }
     Storage::reset();
 }
 

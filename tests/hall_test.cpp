@@ -1258,13 +1258,28 @@ TEST_F(HallTest, ShowsARankingRewardOnce) {
 }
 
 TEST_F(HallTest, ShowsARankingRewardInSpiteOfADamagedSave) {
-    const std::string seenRewards = "rankSeen_" + PD::user.accid;
+    const std::string seenRewards = AM::serverKey("rankSeen_");
     AM::saveLocalData(seenRewards, "[1,2]");
     scriptReply("refresh_hall", R"({"code":0,"data":{"endless_rank_rewad":{"daily":{"of":20444,"gold":500}}}})");
     hall().refushHall();
     driver.wait(1);
     EXPECT_EQ(closeWindows(), "rewardPanel3");
     EXPECT_EQ(AM::getLocalData(seenRewards), R"({"daily":20444})");
+}
+
+// The same account can win the reward of the same day on several servers.
+TEST_F(HallTest, ShowsARankingRewardOnceOnEachServer) {
+    const int64_t ownServer = AM::serverId;
+    scriptReply("refresh_hall", R"({"code":0,"data":{"endless_rank_rewad":{"daily":{"of":20444,"gold":500}}}})");
+    for (const auto& [server, window] : {std::pair(ownServer, "rewardPanel3"),
+                                         {ownServer + 1, "rewardPanel3"},
+                                         {ownServer, ""},
+                                         {ownServer + 1, ""}}) {
+        AM::serverId = server;
+        hall().refushHall();
+        driver.wait(1);
+        EXPECT_EQ(closeWindows(), window) << server - ownServer;
+    }
 }
 
 // After the first, the third and the fifth ad of a day. Each offer appears only once.

@@ -2,9 +2,11 @@
 // repeats its own reports, and the screen shows what the server has.
 #include "src/parts/requests/IdempotentRequest.h"
 
+#include "engine/io/Storage.h"
 #include "src/features/phone/PhoneNotices.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
+#include "src/player/Events.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -57,6 +59,36 @@ TEST_F(IdempotentRequests, ReportsContinueAfterANewLoginOfTheSamePlayerOnly) {
     driver.wait(10);
     PD::user.accid = ownAccid;
     EXPECT_EQ(colorfulLeft(), 90);
+}
+
+// The device keeps a match result until the player's next login. Its file may be damaged.
+TEST_F(IdempotentRequests, ResultsAreSentAfterTheLoginOfAnotherPlayer) {
+    const std::string key = AM::serverKey("unsentResults_");
+    const auto logInAgain = [this] {
+        AM::loginAgain();
+        ASSERT_TRUE(reach("login"));
+        ASSERT_TRUE(reach("hall"));
+        driver.wait(5);
+    };
+    int64_t left = colorfulLeft();
+    for (const char* damage :
+         {"", "nonsense", "[1,2]", R"({"1":2,"3":{"link":4},"5":{"link":"no_link","params":[6]}})"}) {
+        SCOPED_TRACE(damage);
+        if (*damage) Storage::setText(key, damage);
+        play("fail colorful_exchange");
+        AM::sendResult("colorful_exchange", {{"num", 10}}, {});
+        driver.wait(1);
+        play("clear");
+        const std::string ownAccid = std::exchange(PD::user.accid, "somebody else");
+        driver.wait(10);
+        PD::user.accid = ownAccid;
+        EXPECT_EQ(colorfulLeft(), left);
+        logInAgain();
+        EXPECT_EQ(colorfulLeft(), left -= 10);
+        logInAgain();
+        EXPECT_EQ(colorfulLeft(), left);
+        EXPECT_EQ(play("expect sums"), "");
+    }
 }
 
 TEST_F(IdempotentRequests, LastChoiceReplacesUnansweredOnes) {

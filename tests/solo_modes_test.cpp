@@ -1,5 +1,6 @@
 // Plays whole solo matches. Even if replies are late, lost or repeated, the game must end up with the money and items
 // that the server has in its account.
+#include "engine/io/Files.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "harness.h"
@@ -9,6 +10,8 @@
 #include "src/features/phone/PhoneNotices.h"
 #include "src/player/User.h"
 #include "src/screens/fight/FightPanel.h"
+#include "src/screens/four/FourPlayer.h"
+#include "tests/disk.h"
 
 namespace {
 // Lines of a play script: first from the hall into the match, then in the match.
@@ -125,6 +128,7 @@ struct SoloMatch {
     const char* name;
     std::vector<std::string> startLines;
     const char *finish, *reportLinks;  // the arena's result, and the links that report it, with a space between them
+    bool isClassic() const { return !*finish; }
 };
 void PrintTo(const SoloMatch& match, std::ostream* out) { *out << match.name; }
 
@@ -299,6 +303,103 @@ TEST_F(SoloMatchReports, AreSentEvenIfANewLoginClosesTheResults) {
         EXPECT_EQ(app.game.check(), "");
     }
 }
+
+// --- The server doesn't answer the reports of a match, and the player closes the game
+
+// The game on one device. Its files stay there between the visits to the servers.
+struct UnsentResults : testing::Test, testing::WithParamInterface<std::tuple<SoloMatch, bool>> {
+    void visit(const char* server, const std::function<void(PlayedGame& game)>& play) {
+        constexpr double kSecondsBetweenVisits = 600;
+        startTime += kSecondsBetweenVisits;
+        PlayedGame game(
+            {.engine = {.writablePath = device.path, .startTime = startTime}, .accountFile = device.path + server});
+        game.start();
+        ASSERT_TRUE(game.reach("hall"));
+        play(game);
+    }
+    // Returns how many results the game sends after the login.
+    int resultsSentIn(PlayedGame& game) {
+        game.driver.wait(10);
+        int results = 0;
+        for (const std::string& line : game.app.sent()) results += line.starts_with("link " + link + " ");
+        EXPECT_EQ(game.app.game.check(), "");
+        return results;
+    }
+    // Returns what the server has paid and counted.
+    static Json countedIn(PlayedGame& game) {
+        const Json account = game.account();
+        return {{"gold", account["wallet"]["gold"]},
+                {"matches", account["history"]["matches"]},
+                {"stages", account["classic"]["stages"]}};
+    }
+
+    WritableTempFolder device;
+    double startTime = EngineOptions().startTime;
+    const std::string reportLinks = std::get<0>(GetParam()).reportLinks,
+                      link = reportLinks.substr(reportLinks.rfind(' ') + 1);
+};
+
+TEST_P(UnsentResults, AreCountedOnceByTheirOwnServer) {
+    const auto& [match, isKilled] = GetParam();
+    const std::string settingsFile = device.path + "settings.json";
+    std::string settings;
+    Json before, after;
+    visit("home.db", [&](PlayedGame& game) {
+        for (const std::string& line : match.startLines) game.playAll({line.c_str()});
+        if (!match.isClassic()) game.playAll({"wait for btn_leave 20", "native auto"});
+        game.driver.wait(30);
+        before = countedIn(game);
+        std::istringstream links(reportLinks);
+        for (std::string reportLink; links >> reportLink;)
+            game.app.script(reportLink, {.action = isKilled ? ServerScript::Action::drop : ServerScript::Action::lose});
+        if (match.isClassic()) {
+            FourPlayer::run.score = FourPlayer::stage.passCondition;
+            game.playAll({"open FourSuccessPanel"});
+        } else {
+            game.playAll({(std::string("native finish ") + match.finish).c_str()});
+        }
+        game.driver.wait(4);
+        settings = Files::read(settingsFile).value_or("");
+        if (isKilled) return;
+        game.app.engine().quit();
+        game.app.engine().run();
+    });
+    if (isKilled) Files::write(settingsFile, settings);  // nothing was saved afterwards
+    visit("friend.db", [&](PlayedGame& game) {
+        const Json atLogin = countedIn(game);
+        EXPECT_EQ(resultsSentIn(game), 0);
+        EXPECT_EQ(countedIn(game), atLogin);
+    });
+    visit("home.db", [&](PlayedGame& game) {
+        EXPECT_EQ(resultsSentIn(game), 1);
+        after = countedIn(game);
+    });
+    EXPECT_GT(after["gold"].integer(), before["gold"].integer());
+    EXPECT_EQ(after["matches"].integer(), before["matches"].integer() + !match.isClassic());
+    EXPECT_EQ(after["stages"] == before["stages"], !match.isClassic());
+    visit("home.db", [&](PlayedGame& game) {
+        EXPECT_EQ(resultsSentIn(game), 0);
+        EXPECT_EQ(countedIn(game), after);
+    });
+}
+const SoloMatch kClassic{
+    "Classic",
+    {"open Classic", "wait 1", "tap btn_next", "wait 0.5", "tap btn_next", "wait 1.5", "tap btn_ok", "wait 1",
+     "tap stage_1/touch", "wait 1", "tap btn_start", "wait for btn_click", "tap btn_click"},
+    "",
+    "classic_stage_reward"};
+INSTANTIATE_TEST_SUITE_P(Matches, UnsentResults,
+                         testing::Combine(testing::ValuesIn([] {
+                                              std::vector<SoloMatch> matches(std::begin(kSoloMatches),
+                                                                             std::end(kSoloMatches));
+                                              matches.push_back(kClassic);
+                                              return matches;
+                                          }()),
+                                          testing::Bool()),
+                         [](const auto& info) {
+                             return std::get<0>(info.param).name +
+                                    std::string(std::get<1>(info.param) ? "Killed" : "Closed");
+                         });
 
 class Revivals : public SoloMatchReports {};
 

@@ -68,6 +68,13 @@ void erase(const std::string& key) {
     flush();
 }
 
+void refresh(const std::string& key) {
+    if (file.empty() || unwritten.contains(key)) return;
+    const Json saved = Files::readSaved(file);
+    if (saved.has(key)) entries.set(key, saved[key]);
+    else if (saved.exists()) entries.erase(key);
+}
+
 void reset() {
     file.clear();
     entries = Json::object();

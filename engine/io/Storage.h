@@ -19,5 +19,6 @@ bool setFlag(const std::string& key, bool value);
 bool setInteger(const std::string& key, int64_t value);
 bool setNumber(const std::string& key, double value);
 void erase(const std::string& key);
-void reset();  // forgets all settings; the file stays
+void refresh(const std::string& key);  // loads this setting again, because another window may have changed it
+void reset();                          // forgets all settings; the file stays
 }  // namespace Storage

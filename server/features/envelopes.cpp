@@ -280,7 +280,9 @@ void sellEnvelopes() {
 void sendAsResident(LocalServer& server, const std::string& sender, const char* amount, const std::string& channel,
                     const std::string& to = {}) {
     const Json& goods = Economy::at("envelopes.residents")[amount];
-    const std::string id = "red" + std::to_string(server.shared("envelopes").addTo("count", 1)["count"].integer());
+    // The game remembers opened envelopes by their ids, so another server mustn't use the same ones.
+    const int64_t count = server.shared("envelopes").addTo("count", 1)["count"].integer();
+    const std::string id = "red" + std::to_string(server.now()) + "-" + std::to_string(count);
     giveEnvelope(server, {.id = id,
                           .sender = sender,
                           .diamonds = goods[0].integer(),

@@ -60,7 +60,8 @@ constexpr Step kSteps[] = {
     {"divination_page", reloaded},
     {"mail_index", reloaded},
     {"watchAdTimes"},
-    {"fightLog"},  // sends the logs of matches that are still unsent
+    {"fightLog"},       // sends the logs of matches that are still unsent
+    {"unsentResults"},  // and their results
     {"food"},
     {"special_user"},
     {"service_notice"},

@@ -1,5 +1,9 @@
 #include "src/parts/requests/Requests.h"
 
+#include <map>
+#include <memory>
+
+#include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
 #include "native/Messages.h"
@@ -126,6 +130,38 @@ void sendReport(const std::shared_ptr<Report>& report, bool isRetry = false) {
     Machine::sendAttempt(report->link, report->params, onReply,
                          {.number = report->number, .isRetry = isRetry, .withAnimi = report->withAnimi && !isRetry});
 }
+
+void resendLater(const std::shared_ptr<Report>& report) {
+    SchedulerUtils::scheduleOnce([report] { sendReport(report, true); }, kResendSeconds);
+}
+
+// --- The results of matches
+
+std::map<std::string, std::weak_ptr<Report>> resultReports;  // sent since the game's start, by number
+
+std::string unsentResultsKey() { return AM::serverKey("unsentResults_"); }
+
+// Returns the `link` and the `params` of each stored result, by its number.
+Json unsentResults() {
+    Storage::refresh(unsentResultsKey());
+    return PD::given::object(Json::parse(Storage::text(unsentResultsKey())));
+}
+
+std::shared_ptr<Report> reportOf(const std::string& number, const std::string& link, const Json& params,
+                                 std::function<void(const Reply&)> answered = {}) {
+    const bool withAnimi = bool(answered);
+    const auto report = std::make_shared<Report>(Report{link, params, std::move(answered), PD::lastKnownPlayer(),
+                                                        number, withAnimi, [number] { AM::removeResult(number); }});
+    resultReports[number] = report;
+    return report;
+}
+
+// Sends the results that are left from an earlier run of the game, or from before another player's login.
+PD::LoginPart unsentResultsPart("unsentResults", [](const Json&) {
+    const Json results = unsentResults();
+    for (const auto& [number, result] : results.members())
+        if (resultReports[number].expired()) resendLater(reportOf(number, result["link"].text(), result["params"]));
+});
 }  // namespace
 
 namespace AM {
@@ -136,10 +172,30 @@ void sendUntilAnswered(const std::string& link, const Json& params, std::functio
                                                IdempotentRequest::newNumber(), withAnimi, std::move(ended)}));
 }
 
-void resendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
-    const auto report = std::make_shared<Report>(
-        Report{link, params, std::move(answered), PD::lastKnownPlayer(), IdempotentRequest::newNumber(), false});
-    SchedulerUtils::scheduleOnce([report] { sendReport(report, true); }, kResendSeconds);
+void sendResult(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
+    sendReport(reportOf(storeResult(link, params), link, params, std::move(answered)));
+}
+
+void resendResult(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
+    resendLater(reportOf(storeResult(link, params), link, params, std::move(answered)));
+}
+
+std::string storeResult(const std::string& link, const Json& params) {
+    const Json stored{{"link", link}, {"params", params}};
+    Json results = unsentResults();
+    for (const auto& [number, result] : results.members())
+        if (result.dump() == stored.dump()) return number;
+    const std::string number = IdempotentRequest::newNumber();
+    Storage::setText(unsentResultsKey(), results.set(number, stored).dump());
+    return number;
+}
+
+void removeResult(const std::string& number) {
+    Json results = unsentResults();
+    if (!results.has(number)) return;
+    results.erase(number);
+    if (results.empty()) Storage::erase(unsentResultsKey());
+    else Storage::setText(unsentResultsKey(), results.dump());
 }
 
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {

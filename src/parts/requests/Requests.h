@@ -16,7 +16,7 @@ inline constexpr const char* UPDATE_SOULSNAKE = "UPDATE_SOULSNAKE";  // the pet 
 }
 
 namespace AM {
-// Sends a request that changes the account, such as a match result, and repeats it every few seconds until the server
+// Sends a request that changes the account, such as a finished guide, and repeats it every few seconds until the server
 // answers. This also continues after a new login of the same player.
 // `answered` gets the first reply, or a failure if none comes, so that the player needn't wait. After a failure it gets
 // only a successful reply, whatever screen is open by then: wrap it in `ifValid` if it uses a screen.
@@ -24,8 +24,17 @@ namespace AM {
 // the request won't be repeated any more.
 void sendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered = {},
                        bool withAnimi = true, std::function<void()> ended = {});
-// The same for a request that has already failed, which the player knows. `answered` gets only a successful reply.
-void resendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
+
+// Sends the result of a match like `sendUntilAnswered`. If the game closes before the server has answered, the next login
+// on this server sends the result again.
+void sendResult(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
+// The same for a result whose first report has already failed, which the player knows. `answered` gets only a successful
+// reply.
+void resendResult(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
+// For a caller that reports the result itself: keeps it on the device until `removeResult`. Returns its number. A result
+// with the same link and parameters is stored only once.
+std::string storeResult(const std::string& link, const Json& params);
+void removeResult(const std::string& number);
 
 // Tell the server that a match of the endless or survival mode begins. `trial`: with the skin on trial. `callback` is
 // called if the match may begin. Otherwise a toast tells the reason, and `failed` is called.

@@ -129,7 +129,7 @@ private:
     void reportEnd() {
         if (endReported_) return;
         endReported_ = true;
-        AM::sendUntilAnswered("big_fight_settleInfo", withMatchId(settlementParams()), [](const Reply&) {});
+        AM::sendResult("big_fight_settleInfo", withMatchId(settlementParams()), [](const Reply&) {});
     }
 
     Json settlementParams() const override {

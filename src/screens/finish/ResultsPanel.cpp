@@ -56,6 +56,7 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
 
 void ResultsPanel::onEnter() {
     report_ = withMatchId(settlementParams());
+    if (hasSettlement()) storedResult_ = AM::storeResult(row_.settleLink, report_);
     if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
     if (row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
     if (!canShowAd() || Loop::isClosing()) {
@@ -120,6 +121,7 @@ void ResultsPanel::settle() {
 void ResultsPanel::applySettlement(const Reply& reply) {
     if (settled_) return;
     settled_ = true;
+    AM::removeResult(storedResult_);
     creditSettlement(reply);
     if (isValid()) {
         setVisible("btn_again_nonet", false);
@@ -147,11 +149,12 @@ void ResultsPanel::settleAgain() {
 void ResultsPanel::settleInBackground() {
     if (inBackground_) return;
     inBackground_ = true;
-    AM::resendUntilAnswered(row_.settleLink, report_,
-                            [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->applySettlement(reply); });
+    AM::resendResult(row_.settleLink, report_,
+                     [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->applySettlement(reply); });
 }
 
-// Reports the match once more when the game closes. If the server has settled it already, it only repeats its reply.
+// Reports the match once more when the game closes. If the server has settled it already, it only repeats its reply. The
+// next login reports it again, because the game doesn't wait for this reply.
 void ResultsPanel::reportOnQuit() {
     if (!settled_ && hasSettlement())
         Machine::requestMsg(row_.settleLink, report_, {}, {.withAnimi = false, .changesAccount = true});

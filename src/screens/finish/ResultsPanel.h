@@ -97,6 +97,7 @@ private:
     bool settled_ = false, claimed_ = false, claiming_ = false;
     bool adSeen_ = false;        // the player has watched the ad, but the claim got no reply
     Json report_;                // parameters of `settleLink`, the same each time
+    std::string storedResult_;   // its number on the device, see AM::storeResult
     bool inBackground_ = false;  // settleInBackground() was called
     int retries_ = 0, feedHideCount_ = 0;
 };

@@ -65,7 +65,7 @@ protected:
             if (onSuccess) onSuccess(reply.data(), isOpen);
             if (!isOpen) Events::dispatch(TM::UPDATE_STAGES);
         };
-        AM::sendUntilAnswered(link, FourPlayer::result(), onReply);
+        AM::sendResult(link, FourPlayer::result(), onReply);
     }
 
     // why the server hasn't answered yet; empty once it has

@@ -170,6 +170,7 @@ void HallPanel::listenMsg() {
         bg.setVisible("btn_newPeopleReward", PD::newUserBagOpen && PD::newBagStatusOpen);
         sortBtns();
         refresh.requestInBackground();
+        AM::checkFuncLockState();  // a late result may have unlocked a mode
     });
     listen(TM::UDPATE_POPS, [this] { pops.showNext(); });
     listen(TM::UPDATE_FUNC_LOCK_STATE,

@@ -320,7 +320,7 @@ constexpr Step kSteps[] = {showBlackHoleSeason, showRank,
                            updateMail};
 
 // Key of the ranking rewards that were credited. The server sends a reward until a request names it.
-std::string seenRewardsKey() { return "rankSeen_" + PD::user.accid; }
+std::string seenRewardsKey() { return AM::serverKey("rankSeen_"); }
 
 // Credits the rewards now. The hall shows them later. After a login, the balance already includes them.
 void creditRankRewards(const Json& rewards) {
