@@ -87,6 +87,42 @@ TEST_F(ReviveOffers, ShowBonusAndPriceOfTheNextRevival) {
     }
 }
 
+// Without revivals, each button opens the shop with the ad-free time, except the yellow one of a VIP.
+TEST_F(ReviveOffers, SayWhenTheFreeRevivalsAreUsedUp) {
+    for (PD::ReviveCost* cost : {&PD::endlessFuhuoData, &PD::bigFightFuhuoData, &PD::bapingFuhuoData})
+        cost->data = {{"times", 3}, {"video_times", 2}, {"vip_video_times", 4}, {"spend", 20}};
+    PM.advOpen = true;
+    PD::user.noAdTime = 0;
+    for (const char* panel : {"FuhuoPanel3", "FuhuoPanel6", "FuhuoPanel8"}) {
+        for (const auto& [isVip, left, words] :
+             {std::tuple{false, 1, "免费复活"}, {false, 0, "特权复活"}, {true, 1, "免费复活"}, {true, 0, "免费复活"}}) {
+            SCOPED_TRACE(std::string(panel) + (isVip ? ", VIP, " : ", ") + words);
+            PD::user.isVip = isVip;
+            const bool sellsVip = !isVip && left == 0;
+            const std::string open = std::string("open ") + panel + " " + Json{{"reviveCount", left}}.dump();
+            playAll({open.c_str(), "wait 1.5"});
+            EXPECT_EQ(driver.text("text_free"), words);
+            EXPECT_EQ(driver.shown("btn_free/img_ad"), !sellsVip);
+            if (left > 0) {
+                root->removeChildren();
+                continue;
+            }
+            playAll({"tap btn_free", "expect text TipPanel 本局免费复活次数已用完", "wait 3"});
+            EXPECT_EQ(driver.shown("VipFreeAdPanel"), sellsVip);
+            root->removeChildren();
+            driver.wait(1);
+            playAll({open.c_str(), "wait 0.5", "try tap btn_pay", "try tap btn_card",
+                     "expect text TipPanel 本局免费复活次数已用完", "wait for VipFreeAdPanel"});
+            PD::user.isVip = true;
+            Events::dispatch("vipBought");
+            EXPECT_EQ(driver.text("text_free"), "免费复活");
+            EXPECT_TRUE(root->find("btn_free/img_ad")->visible());
+            root->removeChildren();
+        }
+    }
+    PD::user.isVip = false;
+}
+
 TEST_F(ReviveOffers, AddUpTheBonusesOfAllRevivals) {
     PD::endlessFuhuoData.data = Json::parse(
         R"({"times": 3, "video_times": 3, "spend": 20, "addition_attribute": [[0, 0, 0], [10, 500, 5], [30, 900, 7]]})");

@@ -58,7 +58,6 @@ void RevivePanel::onEnter() {
     fadeIn();
     Machine::trackPage(row_.page, GPD::TYPE_SHOW);
     showBonus();
-    updateFreeFuhuoBtnShow();
     setText("text_diamond", row_.cost.data["spend"].text());
     showTip();
     onTap("btn_free", [this] { onFreeTapped(); });
@@ -71,7 +70,7 @@ void RevivePanel::onEnter() {
     }
     listen("vipBought", [this] {
         reviveCount_ += costOf("vip_video_times");
-        updateFreeFuhuoBtnShow();
+        refresh();
         native().call(NativeCommand::updateEndlessFuhuoTime, "");
     });
     refresh();
@@ -151,7 +150,11 @@ void RevivePanel::showBonus() {
     if (hasGained) AM::addRichTextWithXml(node("node_gained"), gainedText, {.size = 22}, {}, {.anchor = {0.5, 0.5}});
 }
 
+// Without a free revival, the button sells days without ads, which also bring revivals.
 void RevivePanel::updateFreeFuhuoBtnShow() {
+    const bool sellsVip = !PD::user.isVip && areFreeRevivesUsed();
+    setText("text_free", sellsVip ? LG::fuhuoData::vipRevival : LG::fuhuoData::freeRevival);
+    setVisible("img_ad", !sellsVip);
     setText("text_count", "(" + std::to_string(adRevives()) + "/" + std::to_string(getMaxAdTimes()) + ")");
     AM::checkAdState(node("img_ad"));
 }
@@ -169,6 +172,7 @@ void RevivePanel::showTipLine(const std::string& text, const Json& number) {
 }
 
 void RevivePanel::refresh() {
+    updateFreeFuhuoBtnShow();
     const BD::ReviveCards cards = BD::GetReviveCardInfo();
     const bool byCard = canPayByCard(cards.total);
     setText("text_card", std::to_string(cards.total));
@@ -242,8 +246,9 @@ void RevivePanel::refusePayment() {
 }
 
 void RevivePanel::offerVip() {
+    TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
     Ref<BaseGame> vip = Panels::create("VipFreeAdPanel", {{"openType", 3}});
-    if (!vip) return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
+    if (!vip) return;
     countdownStopped_ = true;
     addChild(vip);
 }

@@ -8,6 +8,7 @@ inline constexpr Words resorveRange = "吸收范围";
 inline constexpr Words killResorve = "击杀吸收";
 inline constexpr Words acceleration = "加速";
 inline constexpr Words alreadyAttrAdd = "已获得加成";
+inline constexpr Words freeRevival = "免费复活", vipRevival = "特权复活";  // on the same button
 inline constexpr Words freeFuhuoMaxTimes = "本局免费复活次数已用完";
 inline constexpr Words useFreeFuhuo = "请使用免费复活";
 inline constexpr Words alreadyOverMax = "太厉害了，超过最高纪录啦！";
