@@ -53,9 +53,10 @@ public:
     bool isEnding() const override { return floodProgress_ > 0; }
 
 private:
-    void onDeath(const Death& death);
+    void passOnLand();
     void checkCircle(Snake& snake);
     void captureLand(const Snake& snake, double along);
+    bool announceGain(const std::string& words, int percentBefore);
     void flood();
     void teach();
 
@@ -65,7 +66,7 @@ private:
     // 0 until the player has won. Then their colour spreads over the field, and at 1 it covers all of it.
     double floodProgress_ = 0;
     bool hasCapturedLand_ = false;  // the player knows how, so the lesson ends
-    double teachAt_ = 10;           // in match time
+    double teachAt_ = 3;            // in match time
 };
 
 // Pipe: the player follows a spiral way between walls to the heart in the centre.

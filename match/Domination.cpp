@@ -16,6 +16,7 @@ constexpr double kFloodPerTick = 1.0 / (1.6 * kTicksPerSecond);
 constexpr double kCornerDistance = 20;   // from one corner of a circle to the next
 constexpr int kMilestones[] = {50, 90};  // percent
 constexpr double kLessonInterval = 20;   // seconds
+constexpr double kKillNewsSeconds = 4;   // no lesson replaces the messages about a kill and its land
 }  // namespace
 
 Domination::Domination(Field& field, uint64_t seed) : Challenge(field, seed) {
@@ -32,7 +33,7 @@ Domination::Domination(Field& field, uint64_t seed) : Challenge(field, seed) {
 }
 
 void Domination::tick() {
-    for (const Death& death : world().deaths) onDeath(death);
+    if (!world().deaths.empty()) passOnLand();
     if (floodProgress_ > 0) return flood();
     captureCooldowns_.resize(world().snakes().size());
     rivalCircleTicks_.resize(world().snakes().size());
@@ -51,11 +52,16 @@ void Domination::tick() {
     for (Snake& snake : world().snakes()) snake.deathless = true;
 }
 
-// Gives the land of a dead snake to its killer. Dead players keep their land for their return.
-void Domination::onDeath(const Death& death) {
-    if (death.snake == player().id) return;
-    const int newOwner = death.killer == kNobody ? int(Land::unowned) : death.killer;
-    std::replace(land->owner.begin(), land->owner.end(), death.snake, newOwner);
+// Gives the land of dead snakes to their killers. Dead players keep their land for their return.
+void Domination::passOnLand() {
+    const int before = int(percentOf(player()));
+    for (const Death& death : world().deaths) {
+        if (death.killer == player().id) teachAt_ = std::max(teachAt_, playedSeconds() + kKillNewsSeconds);
+        if (death.snake == player().id) continue;
+        const int newOwner = death.killer == kNobody ? int(Land::unowned) : death.killer;
+        std::replace(land->owner.begin(), land->owner.end(), death.snake, newOwner);
+    }
+    announceGain(texts::kLandTaken, before);
 }
 
 void Domination::checkCircle(Snake& snake) {
@@ -89,15 +95,18 @@ void Domination::captureLand(const Snake& snake, double along) {
             }
         }
     }
-    if (snake.id != player().id) return;
+    if (snake.id == player().id && announceGain(texts::kLandGained, before)) hasCapturedLand_ = true;
+}
+
+// Tells the player how much land they have gained, if it is a whole percent. Returns whether it is.
+bool Domination::announceGain(const std::string& words, int percentBefore) {
     const int now = int(percentOf(player()));
-    if (now > before) {
-        hasCapturedLand_ = true;
-        say(texts::kLandGained + std::to_string(now - before) + "%");
-    }
+    if (now <= percentBefore) return false;
+    say(words + std::to_string(now - percentBefore) + "%");
     for (const int milestone : kMilestones) {
-        if (before < milestone && now >= milestone) say(texts::kLandOwned + std::to_string(milestone) + "%！");
+        if (percentBefore < milestone && now >= milestone) say(texts::kLandOwned + std::to_string(milestone) + "%！");
     }
+    return true;
 }
 
 // Explains how to capture land, until the player has done it.

@@ -351,13 +351,13 @@ TEST(ArenaNews, ExplainsHowToWinLandUntilThePlayerHasSome) {
             tick();
         }
     };
-    circleAt(740, 49.98);  // dies when the next explanation is due
+    circleAt(740, 42.98);  // dies when the next explanation is due
     EXPECT_EQ(match.scoreOf(me), 0);
     match.die("");
     for (int i = 0; i < 120; ++i) tick();
     match.revive();
-    circleAt(740, 52);
-    EXPECT_THAT(explainedAt, ElementsAre(10, 30, 50));
+    circleAt(740, 45);
+    EXPECT_THAT(explainedAt, ElementsAre(3, 23, 43));
     circleAt(200, 100);
     EXPECT_GT(match.scoreOf(me), 0);
     EXPECT_EQ(explainedAt.size(), 3u);
@@ -396,6 +396,65 @@ TEST(ArenaNews, AnnouncesEachEventOnce) {
         }
         EXPECT_THAT(messages, ElementsAre(test.message)) << test.mode << ", " << test.atSecond;
     }
+}
+
+// A kill without a whole percent of land brings no message about it.
+TEST_F(ArenaTest, AnnouncesTheLandOfABeatenSnake) {
+    const struct {
+        double own, rival;  // percent of the land before the kill
+        std::vector<std::string> news;
+    } cases[] = {{0, 31, {"抢地盘+31%"}}, {40, 12, {"抢地盘+12%", "已经占下50%！"}}, {40, 0.1, {}}, {0, 0, {}}};
+    for (const auto& test : cases) {
+        begin(arena::domination, {{"baping_mode", kLand}});
+        arena::Match& match = view()->match();
+        arena::Snake &me = ownSnake(match), &rival = match.localField()->world().snakes().back();
+        auto& owners = const_cast<arena::Land&>(*match.challenge()->land).owner;
+        const double percent = std::ranges::count(owners, int(arena::Land::unowned)) * 0.0033;  // in squares
+        auto giveLand = [&](const arena::Snake& snake, double share) {
+            for (int squares = int(std::ceil(share * percent)); int& owner : owners) {
+                if (squares > 0 && owner == arena::Land::unowned) {
+                    owner = snake.id;
+                    --squares;
+                }
+            }
+        };
+        giveLand(me, test.own);
+        giveLand(rival, test.rival);
+        match.steer(me.heading, false);
+        const std::string name = rival.name;
+        killNow(match.localField()->world(), rival, me.id);
+        ticks(1);
+        EXPECT_EQ(match.news, test.news);
+
+        // The player reads about the land first and then about the kill.
+        messages.clear();
+        recordMessages(arena::kTicksPerSecond * 5 / 2);
+        std::vector<std::string> shown{"击败 " + name};
+        if (!test.news.empty()) shown.insert(shown.begin(), test.news.back());
+        EXPECT_EQ(messages, shown);
+        panel->removeChildren();
+    }
+}
+
+// A kill doesn't show whether the player can capture land, so the lesson still comes, but not before the player has read
+// the messages about the kill.
+TEST(ArenaNews, ExplainsHowToWinLandAfterAKill) {
+    arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
+    arena::World& world = match.localField()->world();
+    arena::Snake &me = ownSnake(match), &rival = world.snakes().back();
+    for (int& owner : const_cast<arena::Land&>(*match.challenge()->land).owner) {
+        if (match.scoreOf(rival) < 10 && owner == arena::Land::unowned) owner = rival.id;
+    }
+    std::vector<int> explainedAt;  // seconds of the match
+    while (match.playedSeconds() < 25) {
+        me.deathless = true;
+        if (match.playedSeconds() > 2.5 && rival.alive && match.scoreOf(me) == 0) killNow(world, rival, me.id);
+        match.steer({}, false);
+        match.tick();
+        if (std::ranges::count(match.news, arena::texts::kCircle)) explainedAt.push_back(int(match.playedSeconds()));
+    }
+    EXPECT_GT(match.scoreOf(me), 0);
+    EXPECT_THAT(explainedAt, ElementsAre(6));
 }
 
 TEST(ArenaNews, AnnouncesHalfOfTheLandOnce) {
