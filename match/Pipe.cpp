@@ -13,6 +13,7 @@ constexpr double kStartBeforeEnd = 0.06;         // turns from the outer end to 
 constexpr double kStartClearance = 60;           // points from the middle of the way to the player's head, at most
 constexpr double kMaxBeforeHeart = 99;           // percent
 constexpr int kMilestones[] = {25, 50, 75, 90};  // percent
+constexpr double kWarningDistance = 500;         // points along the way
 }  // namespace
 
 Pipe::Pipe(Field& field, uint64_t seed) : Challenge(field, seed) {
@@ -33,7 +34,9 @@ double Pipe::angleOf(Vec2 at) const {
 
 void Pipe::tick() {
     if (!player().alive) return;
-    spiral->reachedAngle = std::max(spiral->doorAngle(), std::min(spiral->reachedAngle, angleOf(player().head)));
+    const double angle = angleOf(player().head);
+    spiral->reachedAngle = std::max(spiral->doorAngle(), std::min(spiral->reachedAngle, angle));
+    warnOfWrongWay(angle);
     heartTouched_ |= player().head.length() < Spiral::kHeartRadius;
     const int now = int(percentOf(player()));
     for (const int milestone : kMilestones) {
@@ -41,6 +44,18 @@ void Pipe::tick() {
         announcedPercent_ = milestone;
         say(texts::kAdvancedTo + std::to_string(milestone) + "%");
     }
+}
+
+// Warns a player who swims back, at each `kWarningDistance` behind the furthest point. A warning comes again only if the
+// player has swum half this distance in the right direction, not if they hesitate.
+void Pipe::warnOfWrongWay(double angle) {
+    const double reached = spiral->reachedAngle, now = std::max(reached, angle);
+    const double meanRadius = (Spiral::pathAt(reached).length() + Spiral::pathAt(now).length()) / 2;
+    const double distance = (now - reached) * meanRadius;
+    wrongWayWarnings_ = std::min(wrongWayWarnings_, int(std::lround(distance / kWarningDistance)));
+    if (distance < (wrongWayWarnings_ + 1) * kWarningDistance) return;
+    ++wrongWayWarnings_;
+    say(texts::kWrongWay);
 }
 
 // Returns the share of the area that lies behind the player, between the start and the entrance to the heart.

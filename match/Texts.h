@@ -8,7 +8,7 @@ inline const std::string kMe = "我";
 inline const std::string kLeaveRing = "离开红圈", kStormComes = "火球风暴要来了！", kFeastComes = "糖果雨要来了！",
                          kHelmet = "拿到头盔，能多挡一次！";
 inline const std::string kCircle = "头碰到自己的身体，圈住的地就归你！", kLandGained = "圈地+", kLandOwned = "已经占下",
-                         kLandTaken = "抢地盘+", kAdvancedTo = "前进到";
+                         kLandTaken = "抢地盘+", kAdvancedTo = "前进到", kWrongWay = "方向反了，跟着箭头爬！";
 inline const std::string kDragon = "金龙", kDragonComes = "金龙出现了！围住它！", kOurDragon = "我们拿下了金龙！",
                          kTheirDragon = "金龙被对手拿下了";
 inline const std::string kWeLead = "我们领先了！", kOvertaken = "被反超了，加油！", kSpurt = "最后冲刺！",

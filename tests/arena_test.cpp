@@ -457,6 +457,54 @@ TEST(ArenaNews, ExplainsHowToWinLandAfterAKill) {
     EXPECT_THAT(explainedAt, ElementsAre(6));
 }
 
+// The distance is measured along the way. After a revival, it begins anew.
+TEST(ArenaNews, WarnsPlayersWhoSwimBackInThePipe) {
+    arena::Match match(*arena::Mode::of(arena::domination, kPipe), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
+    arena::Snake& me = ownSnake(match);
+    constexpr double kFurthest = 4 * 2 * kPi, kStep = 5;
+    double angle = kFurthest, behind = 0;
+    int warnings = 0;
+    auto tickAt = [&] {
+        me.length = 60;
+        match.localField()->world().place(me, arena::Spiral::pathAt(angle), angle, 0);
+        match.tick();
+        warnings += int(std::ranges::count(match.news, "方向反了，跟着箭头爬！"));
+    };
+    auto swimTo = [&](double points) {
+        while (std::abs(points - behind) > kStep) {
+            const double step = points > behind ? kStep : -kStep;
+            angle += step / arena::Spiral::pathAt(angle).length();
+            behind += step;
+            tickAt();
+        }
+    };
+    tickAt();
+    for (const auto& [points, expected] : {std::pair{480, 0},
+                                           {520, 1},
+                                           {400, 1},  // hesitates
+                                           {980, 1},
+                                           {1020, 2},
+                                           {3020, 6},
+                                           {200, 6},
+                                           {480, 6},
+                                           {520, 7},
+                                           {0, 7},
+                                           {520, 8}}) {
+        swimTo(points);
+        EXPECT_EQ(warnings, expected) << points;
+    }
+    match.die("");
+    match.tick();
+    match.revive();
+    match.tick();
+    behind = 300;
+    angle = kFurthest + behind / arena::Spiral::pathAt(kFurthest).length();
+    swimTo(480);
+    EXPECT_EQ(warnings, 8);
+    swimTo(520);
+    EXPECT_EQ(warnings, 9);
+}
+
 TEST(ArenaNews, AnnouncesHalfOfTheLandOnce) {
     arena::Match match(*arena::Mode::of(arena::domination, kLand), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
