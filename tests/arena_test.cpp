@@ -47,6 +47,14 @@ void killNow(arena::World& world, arena::Snake& snake, int killer = arena::kNobo
     snake.safeTicks = snake.armour = 0;
     world.kill(snake, killer);
 }
+// Gives a snake unowned land, at least one square.
+void giveLand(const arena::Match& match, const arena::Snake& snake, double percent) {
+    for (int& owner : const_cast<arena::Land&>(*match.challenge()->land).owner) {
+        if (owner != arena::Land::unowned) continue;
+        owner = snake.id;
+        if (match.scoreOf(snake) >= percent) return;
+    }
+}
 // Returns what a screen of this size shows.
 Pixels painted(Size screen, const std::function<void(Canvas&)>& draw, const Transform& view = {}) {
     Canvas canvas;
@@ -398,42 +406,36 @@ TEST(ArenaNews, AnnouncesEachEventOnce) {
     }
 }
 
-// A kill without a whole percent of land brings no message about it.
-TEST_F(ArenaTest, AnnouncesTheLandOfABeatenSnake) {
+// The last snake has less than a percent.
+TEST(ArenaNews, AnnouncesTheLandOfABeatenSnake) {
     const struct {
         double own, rival;  // percent of the land before the kill
         std::vector<std::string> news;
-    } cases[] = {{0, 31, {"抢地盘+31%"}}, {40, 12, {"抢地盘+12%", "已经占下50%！"}}, {40, 0.1, {}}, {0, 0, {}}};
+    } cases[] = {{0, 31, {"抢地盘+31%"}}, {40, 12, {"抢地盘+12%", "已经占下50%！"}}, {40, 0, {}}};
     for (const auto& test : cases) {
-        begin(arena::domination, {{"baping_mode", kLand}});
-        arena::Match& match = view()->match();
-        arena::Snake &me = ownSnake(match), &rival = match.localField()->world().snakes().back();
-        auto& owners = const_cast<arena::Land&>(*match.challenge()->land).owner;
-        const double percent = std::ranges::count(owners, int(arena::Land::unowned)) * 0.0033;  // in squares
-        auto giveLand = [&](const arena::Snake& snake, double share) {
-            for (int squares = int(std::ceil(share * percent)); int& owner : owners) {
-                if (squares > 0 && owner == arena::Land::unowned) {
-                    owner = snake.id;
-                    --squares;
-                }
-            }
-        };
-        giveLand(me, test.own);
-        giveLand(rival, test.rival);
-        match.steer(me.heading, false);
-        const std::string name = rival.name;
-        killNow(match.localField()->world(), rival, me.id);
-        ticks(1);
+        arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
+        arena::World& world = match.localField()->world();
+        arena::Snake &me = ownSnake(match), &rival = world.snakes().back();
+        giveLand(match, me, test.own);
+        giveLand(match, rival, test.rival);
+        killNow(world, rival, me.id);
+        match.tick();
         EXPECT_EQ(match.news, test.news);
-
-        // The player reads about the land first and then about the kill.
-        messages.clear();
-        recordMessages(arena::kTicksPerSecond * 5 / 2);
-        std::vector<std::string> shown{"击败 " + name};
-        if (!test.news.empty()) shown.insert(shown.begin(), test.news.back());
-        EXPECT_EQ(messages, shown);
-        panel->removeChildren();
     }
+}
+
+TEST_F(ArenaTest, ShowsLandBeforeTheKillThatBroughtIt) {
+    begin(arena::domination, {{"baping_mode", kLand}});
+    arena::Match& match = view()->match();
+    arena::World& world = match.localField()->world();
+    arena::Snake &me = ownSnake(match), &rival = world.snakes().back();
+    const std::string name = rival.name;  // the next snake in its place has another one
+    giveLand(match, rival, 31);
+    match.steer(me.heading, false);
+    killNow(world, rival, me.id);
+    recordMessages(arena::kTicksPerSecond * 5 / 2);
+    EXPECT_THAT(messages, ElementsAre("抢地盘+31%", "击败 " + name));
+    EXPECT_GE(messageTicks.front(), arena::kTicksPerSecond);
 }
 
 // A kill doesn't show whether the player can capture land, so the lesson still comes, but not before the player has read
@@ -442,9 +444,7 @@ TEST(ArenaNews, ExplainsHowToWinLandAfterAKill) {
     arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
     arena::Snake &me = ownSnake(match), &rival = world.snakes().back();
-    for (int& owner : const_cast<arena::Land&>(*match.challenge()->land).owner) {
-        if (match.scoreOf(rival) < 10 && owner == arena::Land::unowned) owner = rival.id;
-    }
+    giveLand(match, rival, 10);
     std::vector<int> explainedAt;  // seconds of the match
     while (match.playedSeconds() < 25) {
         me.deathless = true;
