@@ -162,7 +162,11 @@ void Field::addComputerSnakes(const Roster& roster, bool guided) {
     rules.maxLength += beginner * (kBeginnersMaxLength - rules.maxLength);
     rules.growth += beginner * kBeginnersGrowth;
     // In survival, most food comes from dead snakes, and shorter ones leave less.
-    if (mode_.id == survival) snakeOf(players_.front()).bonus.growth -= beginner * kBeginnersGrowth;
+    if (mode_.id == survival) {
+        Player& player = players_.front();
+        player.bonus.growth -= beginner * kBeginnersGrowth;
+        snakeOf(player).bonus = player.bonus;
+    }
     if (guided) {
         rules.snakes = kGuideSnakes;
         rules.maxLength = kGuideMaxLength;

@@ -1856,6 +1856,15 @@ TEST(ArenaModes, CountsEachBonusOnce) {
     }
 }
 
+// In survival, beginners grow faster. A revival changes other bonuses only.
+TEST(ArenaModes, BeginnersKeepTheirGrowthAfterARevival) {
+    arena::Match match(*arena::Mode::of(arena::survival), {{"beginner", 1}}, kRoster, silentGame, 4);
+    const double growth = match.player().bonus.growth;
+    EXPECT_GT(growth, 0);
+    match.setBonus({{"fuhuoAttr", Json::list({10, 0, 0})}});
+    EXPECT_EQ(match.player().bonus.growth, growth);
+}
+
 TEST(ArenaModes, RanksThePlayerByLength) {
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
     double length = 100;
