@@ -105,12 +105,14 @@ private:
     void onDeath(const Death& death);
     void onDragonKilled(int killer);
     void sumTeamLengths();
+    void updatePlayersGrowth();
     void announceLead();
     void steerDragon();
     void sendHunter();
     bool inTeam(const Snake& snake) const;
 
     std::map<int, SnakeStats> snakeStats_;  // by snake
+    double playersTeamGrowth_ = 0;          // share added to the growth of the players' teams, in the lowest tiers
     SnakeAi dragonAi_;
     int dragon_ = kNobody, dragonCount_ = 0;
     double nextDragonAt_, secondsToHunt_ = 0;             // in match time; until a random snake begins to hunt

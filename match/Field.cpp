@@ -36,6 +36,12 @@ constexpr double kLowestTier = 30101;  // of ranked teams and of the black hole
 constexpr int kGuideSnakes = 9;  // in a guided match; they are short and don't hunt
 constexpr double kGuideMaxLength = 150, kBeginnersMaxLength = 500, kBeginnersGrowth = -0.5;
 
+// In the lowest tier of the black hole, computer snakes gain at most this share of their food's value.
+constexpr double kMaxFoodShare = 0.5;
+// In the lowest tiers of the room modes, a snake revives with this number of additional helmets, times the share that it
+// lacks of the leader's weight or length.
+constexpr double kCatchUpHelmets = 7;
+
 void addBonus(Player& player, const Json& rows) {
     for (const Json& row : rows) {
         const double value = row["val"].number();
@@ -175,8 +181,8 @@ void Field::addComputerSnakes(const Roster& roster, bool guided) {
     // No other snake looks like the player's.
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);
     if (mode_.isRoomMode) seatPlayers(rules, roster.roomPlayers);
-    if (mode_.teams > 0) rules.greedyShare *= 1 - rankDifficulty();  // the others hunt
-    if (mode_.id == devour) rules.growth += (1 - rankDifficulty()) * kBeginnersGrowth;
+    rankDifficulty_ = meanRankDifficulty();
+    if (mode_.teams > 0) rules.greedyShare *= 1 - rankDifficulty_;  // the others hunt
     std::vector<int> playerSnakes;
     for (const Player& player : players_) playerSnakes.push_back(player.snake);
     crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, std::move(playerSnakes), chance_.next());
@@ -234,7 +240,7 @@ void Field::seatPlayers(CrowdRules& crowd, const Json& seats) {
 }
 
 // Only the tiers of real players count. Computer snakes have tiers, too.
-double Field::rankDifficulty() const {
+double Field::meanRankDifficulty() const {
     if (mode_.hardestTier == 0) return 0;
     double sum = 0;
     for (const Player& player : players_)
@@ -282,13 +288,32 @@ void Field::think(bool timeCounts) {
 }
 
 void Field::move() {
+    if (mode_.id == devour) updateGrowth();
     world_->tick();
+    for (const Death& death : world_->deaths) {
+        const auto player = std::ranges::find(players_, death.snake, &Player::snake);
+        if (player != players_.end()) player->lengthAtDeath = death.length;
+    }
     if (challenge_) challenge_->tick();
     for (Player& player : players_) updateProtection(player);
     if (!challenge_) return;
     for (const Death& death : world_->deaths) {
         if (death.killer == players_.front().snake) challenge_->onPlayerKill(death);
     }
+}
+
+// In the lower tiers of the black hole, computer snakes gain less from their food, and the less, the more they outweigh
+// the heaviest player. So nobody runs away from the beginners. The snakes of players who are away gain least.
+void Field::updateGrowth() {
+    const double help = 1 - rankDifficulty_;
+    double longestPlayer = 0;
+    for (const Player& player : players_) longestPlayer = std::max(longestPlayer, snakeOf(player).length);
+    for (Snake& snake : world_->snakes()) {
+        const double ratio = std::min(1.0, longestPlayer / snake.length);  // the weight is the cube of the length
+        snake.bonus.growth = help * (kMaxFoodShare * ratio * ratio * ratio - 1);
+    }
+    for (const Player& player : players_)
+        snakeOf(player).bonus.growth = player.bonus.growth - (player.autopilot ? help : 0);
 }
 
 // Protects players at the start of a match. Their first helmet doesn't break for some seconds, and later it still saves
@@ -321,11 +346,24 @@ uint32_t Field::hash() const {
 
 void Field::steerByComputer(Player& player, Temper temper) { player.autopilot.emplace(temper, chance_.next()); }
 
+// Returns the number of hidden helmets with which the player's snake revives. It is at least 1, so that a revival that
+// was paid for doesn't end at once. In the lower tiers of the room modes, a snake that is far behind has up to six more.
+int Field::helmetsAfterRevival(const Player& player) const {
+    if (!mode_.isRoomMode) return 1;
+    double longest = player.lengthAtDeath;
+    for (const Snake& snake : world().snakes()) {
+        if (!challenge_ || challenge_->isCompetitor(snake)) longest = std::max(longest, snake.length);
+    }
+    const double ratio = player.lengthAtDeath / longest;
+    const double lackingShare = 1 - (mode_.score == Score::weight ? ratio * ratio * ratio : ratio);
+    return 1 + int((1 - rankDifficulty_) * kCatchUpHelmets * lackingShare);
+}
+
 void Field::revive(Player& player, double kept, double minLength) {
     Snake& snake = snakeOf(player);
     snake.length = std::max(minLength, snake.length * kept) * (1 + player.revivalGrowth);
     snake.safeTicks = int((kSafeSecondsAfterRevival + snake.bonus.shieldSeconds) * kTicksPerSecond);
-    snake.armour = std::max(snake.armour, 1);  // so that a revival that was paid for doesn't end at once
+    snake.armour = std::max(snake.armour, helmetsAfterRevival(player));
     spawn(snake);
     if (challenge_) challenge_->onPlayerRevived();
 }

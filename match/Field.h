@@ -28,7 +28,7 @@
 namespace arena {
 // The hash of a fixed match, played by the rules of this program (tests/fixed_match.h). The server admits only games
 // with the same number to a room's match. If you change a rule, tests/rules_test.cpp fails and prints the new number.
-inline constexpr uint32_t kRulesHash = 0x26511636;
+inline constexpr uint32_t kRulesHash = 0x74a7dfa9;
 inline constexpr double kFirstLength = 100;            // of a player's snake
 inline constexpr double kSafeSecondsAfterRevival = 3;  // seconds
 
@@ -53,6 +53,7 @@ struct Player {
 
     // During the match
     int snake = kNobody;
+    double lengthAtDeath = 0;          // of the last death, before it cost anything
     bool hasFirstHelmet = true;        // a hidden helmet with which everybody begins
     std::optional<SnakeAi> autopilot;  // steers while the player doesn't
     int64_t steeredTicks = 0;          // ticks in which the player steered
@@ -97,8 +98,8 @@ public:
     double playedSeconds() const { return double(playedTicks) / kTicksPerSecond; }
     double secondsLeft() const { return std::max(0.0, mode_.matchSeconds - playedSeconds()); }
     // Returns how high the players of a room rank on average, from 0 to 1. The higher it is, the better the computer
-    // snakes of ranked teams play, and the faster those of the black hole grow. Returns 0 in other modes.
-    double rankDifficulty() const;
+    // snakes of ranked teams play, and the less the rules of both room modes help beginners. Returns 0 in other modes.
+    double rankDifficulty() const { return rankDifficulty_; }
     int killsToWin() const;
     bool isWon() const { return challenge_ && challenge_->isWon(); }
     // Returns true if the player has steered for long enough to be paid.
@@ -138,8 +139,11 @@ private:
     void addComputerSnakes(const Roster& roster, bool guided);
     void setTemperShares(CrowdRules& crowd) const;
     void seatPlayers(CrowdRules& crowd, const Json& seats);
+    double meanRankDifficulty() const;
     void spawn(Snake& snake, std::optional<Vec2> middle = {});  // by default, at the mode's own place or a free one
+    void updateGrowth();
     void updateProtection(Player& player);
+    int helmetsAfterRevival(const Player& player) const;
     Json bestOfBothSides(const Snake& player) const;
 
     const Mode& mode_;
@@ -150,5 +154,6 @@ private:
     std::unique_ptr<Challenge> challenge_;
     std::unique_ptr<Crowd> crowd_;
     std::map<int, Json> seats_;  // of a room, by the ids of the snakes
+    double rankDifficulty_ = 0;
 };
 }  // namespace arena

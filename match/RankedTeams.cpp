@@ -14,8 +14,9 @@ constexpr int kAnnouncedStep = 100;  // the length to the goal is announced in s
 constexpr double kStartRadiusShare = 0.7, kStartAngleStep = 0.34;
 constexpr double kMinAfterCrash = 100, kKeptAfterCrash = 0.5;  // least length; share of the length
 constexpr double kMinLead = 40;  // a new leader is announced only with such a lead in length
-// Share added to the growth of teams with players if another team has none. It is 0 for the highest ranks.
-constexpr double kPlayersGrowth = 0.15;
+// Shares added to the growth in the lowest tiers. In the highest tier, nothing is added.
+constexpr double kPlayersGrowth = 0.15;  // for teams with players, if another team has none
+constexpr double kCatchUpGrowth = 2;     // for players, times the share of the mean length that their snake lacks
 // Share of the food that is missing for the highest ranks, whose matches would otherwise end sooner.
 constexpr double kFoodLossAtTop = 0.4;
 
@@ -48,10 +49,10 @@ void RankedTeams::begin() {
     std::map<int, int> placed;
     std::set<int> teamsWithPlayers;
     for (const Player& player : field_.players()) teamsWithPlayers.insert(field_.snakeOf(player).team);
+    if (teamsWithPlayers.size() < race->teamLengths.size()) playersTeamGrowth_ = kPlayersGrowth;
     for (Snake& snake : world().snakes()) {
         if (!inTeam(snake)) continue;
-        if (teamsWithPlayers.size() < race->teamLengths.size() && teamsWithPlayers.contains(snake.team))
-            snake.bonus.growth += kPlayersGrowth * (1 - difficulty);
+        if (teamsWithPlayers.contains(snake.team)) snake.bonus.growth += playersTeamGrowth_ * (1 - difficulty);
         const double angle =
             2 * kPi * snake.team / double(race->teamLengths.size()) + kStartAngleStep * (placed[snake.team]++ - 2);
         const Vec2 at = unitVector(angle) * (world().radius() * kStartRadiusShare);
@@ -63,6 +64,7 @@ void RankedTeams::begin() {
 void RankedTeams::tick() {
     for (const Death& death : world().deaths) onDeath(death);
     sumTeamLengths();
+    updatePlayersGrowth();
     announceLead();
     steerDragon();
     sendHunter();
@@ -72,6 +74,20 @@ void RankedTeams::sumTeamLengths() {
     std::ranges::fill(race->teamLengths, 0);
     for (const Snake& snake : world().snakes()) {
         if (inTeam(snake)) race->teamLengths[size_t(snake.team) - 1] += snake.length;
+    }
+}
+
+// Players gain more from their food, the further they are behind, and at least as much as their teammates. Players who
+// are away gain no more than usual.
+void RankedTeams::updatePlayersGrowth() {
+    double totalLength = 0;
+    for (const double length : race->teamLengths) totalLength += length;
+    const auto count = std::ranges::count_if(world().snakes(), [this](const Snake& snake) { return inTeam(snake); });
+    for (const Player& player : field_.players()) {
+        Snake& snake = field_.snakeOf(player);
+        const double lackingShare = 1 - snake.length * double(count) / totalLength;
+        const double added = std::max(playersTeamGrowth_, kCatchUpGrowth * lackingShare);
+        snake.bonus.growth = player.bonus.growth + (player.autopilot ? 0 : (1 - field_.rankDifficulty()) * added);
     }
 }
 

@@ -269,6 +269,7 @@ void World::collide(Snake& snake) {
     if (snake.head.length() > radius_ - snake.radius() * kSolidHead) return kill(snake);
     if (snake.head.length() < hole.radius) {
         hole.lastMealTick = ticks_;
+        snake.armour = std::min(snake.armour, 1);  // with more, it could swim through the hole
         return kill(snake);
     }
     if (const auto other = touchedSnake(snake)) kill(snake, *other == wallSnake_ ? kNobody : *other);

@@ -15,7 +15,7 @@ namespace arena {
 inline constexpr int kTicksPerSecond = 60;
 inline constexpr int kNobody = -1;
 
-// Advantages of a snake, from its skin or a revival for example.
+// Advantages of a snake, from its skin or a revival for example. Some modes change `growth` in each tick.
 struct Bonus {
     double reach = 0;   // percent added to the distance from which it draws in food
     double absorb = 0;  // share of a killed snake's length that it gains at once
@@ -99,7 +99,8 @@ struct Strike {
     int owner;  // this snake isn't harmed and gets the kills; kNobody: no owner
 };
 
-// The black hole in the centre. A snake dies when its head touches it. The hole pulls at snakes that come near.
+// The black hole in the centre. A snake dies when its head touches it, or loses all its armour at once. The hole pulls
+// at snakes that come near.
 struct Hole {
     double radius = 0;                  // 0: there is no hole
     double reach = 0, pull = 0;         // points from its rim; points per second at the rim

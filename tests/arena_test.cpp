@@ -972,7 +972,7 @@ TEST_F(ArenaTest, TellsAboutKillsAndShields) {
         arena::Snake& me = ownSnake(view()->match());
         world.place(me, {distance, 0}, 0, 0);
         me.safeTicks = 0;
-        world.kill(me);
+        if (distance >= world.hole.radius) world.kill(me);  // otherwise, the hole does
         ticks(2);
         EXPECT_TRUE(me.alive);
         EXPECT_EQ(text(), words) << distance;

@@ -57,10 +57,40 @@ TEST(Rules, DifficultyIsTheMeanOfThePlayersRanks) {
             << mode << " " << first.dump() << " " << second.dump();
 }
 
+// In ranked teams, a player's snake gains more than its teammates if it is shorter than the others.
+TEST(Rules, PlayersOfTeamsCatchUp) {
+    const arena::Mode& mode = *arena::Mode::of(arena::team);
+    struct Growth {
+        double ofPlayer, ofTeammate;
+    };
+    const auto growthBonus = [&](int rankId, double lengthOfOthers, bool away = false) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), Json::list({"0"}), 1);
+        if (away) field->obey({arena::Order::steerByComputer});
+        for (arena::Snake& snake : field->world().snakes())
+            if (snake.id > 0) snake.length = lengthOfOthers;
+        field->tick();
+        const auto& snakes = field->world().snakes();
+        const auto teammate =
+            std::ranges::find_if(snakes, [&](const auto& one) { return one.id > 0 && one.team == snakes[0].team; });
+        return Growth{snakes[0].bonus.growth, teammate->bonus.growth};
+    };
+    const Growth level = growthBonus(30101, 100), behind = growthBonus(30101, 150), farBehind = growthBonus(30101, 250);
+    EXPECT_GT(level.ofPlayer, 0);
+    EXPECT_EQ(level.ofPlayer, level.ofTeammate);
+    EXPECT_EQ(growthBonus(30101, 50).ofPlayer, level.ofTeammate) << "the player leads";
+    EXPECT_GT(behind.ofPlayer, level.ofPlayer);
+    EXPECT_GT(farBehind.ofPlayer, behind.ofPlayer);
+    EXPECT_EQ(farBehind.ofTeammate, level.ofTeammate);
+    EXPECT_LT(growthBonus(30115, 250).ofPlayer, farBehind.ofPlayer);
+    EXPECT_EQ(growthBonus(30125, 250).ofPlayer, 0);
+    EXPECT_EQ(growthBonus(30101, 250, true).ofPlayer, 0) << "the player is away";
+}
+
 TEST(Rules, ComputerSnakesOfTheBlackHoleGrowFasterWithThePlayersRanks) {
     const arena::Mode& mode = *arena::Mode::of(arena::devour);
     const auto growthBonus = [&](int rankId) {
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), Json::list({"0", "5"}), 1);
+        field->tick();
         std::set<double> ofPlayers, ofComputerSnakes;
         for (const arena::Snake& snake : field->world().snakes())
             (snake.id < 2 ? ofPlayers : ofComputerSnakes).insert(snake.bonus.growth);
@@ -73,6 +103,35 @@ TEST(Rules, ComputerSnakesOfTheBlackHoleGrowFasterWithThePlayersRanks) {
     EXPECT_LT(growthBonus(30111), growthBonus(30120));
     EXPECT_LT(growthBonus(30120), 0);
     EXPECT_EQ(growthBonus(30121), 0);
+}
+
+// In the black hole, a computer snake that outweighs all players gains less from its food.
+TEST(Rules, TheHeaviestPlayerLimitsTheGrowthOfHeavierSnakes) {
+    const arena::Mode& mode = *arena::Mode::of(arena::devour);
+    struct Growth {
+        double ofAbsentPlayer, ofLightSnake, ofEqualSnake, ofHeavySnake;
+        bool operator==(const Growth&) const = default;
+    };
+    // The first player has the length 400, unless the friend is longer.
+    const auto growthBonus = [&](int rankId, double lengthOfFriend) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), Json::list({"0", "1", "2"}), 1);
+        field->obey({arena::Order::steerByComputer, 2});
+        std::deque<arena::Snake>& snakes = field->world().snakes();
+        const double lengths[] = {400, lengthOfFriend, 100, 50, 400, 800};
+        for (size_t i = 0; i < std::size(lengths); ++i) snakes[i].length = lengths[i];
+        field->tick();
+        EXPECT_EQ(snakes[0].bonus.growth, 0);
+        EXPECT_EQ(snakes[1].bonus.growth, 0);
+        return Growth{snakes[2].bonus.growth, snakes[3].bonus.growth, snakes[4].bonus.growth, snakes[5].bonus.growth};
+    };
+    const Growth lowest = growthBonus(30101, 100);
+    EXPECT_EQ(lowest.ofLightSnake, lowest.ofEqualSnake);
+    EXPECT_DOUBLE_EQ(1 + lowest.ofHeavySnake, (1 + lowest.ofEqualSnake) / 8) << "it weighs eight times as much";
+    EXPECT_EQ(lowest.ofAbsentPlayer, -1);
+    EXPECT_EQ(growthBonus(30101, 300), lowest) << "a friend who isn't the heaviest makes no difference";
+    EXPECT_GT(growthBonus(30101, 500).ofHeavySnake, lowest.ofHeavySnake);
+    EXPECT_GT(growthBonus(30111, 100).ofHeavySnake, lowest.ofHeavySnake);
+    EXPECT_EQ(growthBonus(30121, 100), Growth{});
 }
 
 // In endless mode, the computer's snakes have no task, so only their character decides whether they hunt.
@@ -136,6 +195,48 @@ TEST(Rules, RevivedSnakesHaveAHelmet) {
     EXPECT_FALSE(field.snakeOf(player).alive);
     field.revive(player, 1);
     EXPECT_EQ(field.snakeOf(player).armour, 1);
+}
+
+// `length`: with which the player's snake dies. The longest other snake has the length 1000.
+TEST(Rules, BeginnersWhoAreFarBehindReviveWithMoreHelmets) {
+    const auto helmets = [](arena::ModeId id, int rankId, double length, int16_t keptPerMille = 1000) {
+        const arena::Mode& mode = *arena::Mode::of(id);
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), Json::list({"0", "1"}), 1);
+        std::deque<arena::Snake>& snakes = field->world().snakes();
+        snakes[0].length = length;
+        snakes[5].length = 1000;
+        field->obey({arena::Order::die});
+        field->tick();
+        field->obey({.kind = arena::Order::revive, .value = keptPerMille});
+        return snakes[0].armour;
+    };
+    for (const auto& [id, lowest, middle, highest] :
+         {std::tuple(arena::devour, 30101, 30116, 30121), {arena::team, 30101, 30120, 30125}}) {
+        EXPECT_EQ(helmets(id, lowest, 100), 7) << id;
+        EXPECT_EQ(helmets(id, lowest, 100, 500), 7) << id << ": the revival's price makes no difference";
+        EXPECT_EQ(helmets(id, lowest, 990), 1) << id;
+        EXPECT_EQ(helmets(id, lowest, 1100), 1) << id << ": the player has led";
+        EXPECT_LT(helmets(id, middle, 100), 7) << id;
+        EXPECT_GT(helmets(id, middle, 100), 1) << id;
+        EXPECT_EQ(helmets(id, highest, 100), 1) << id;
+    }
+    // A length of 700 is 34 % of the leader's weight.
+    EXPECT_GT(helmets(arena::devour, 30101, 700), helmets(arena::team, 30101, 700));
+}
+
+TEST(Rules, TheHoleTakesAllHelmetsAtOnce) {
+    arena::World world({}, 1);
+    world.hole = {.radius = 600, .reach = 400, .pull = 90};
+    arena::Snake& snake = world.add("", 1);
+    world.place(snake, {610, 0}, kPi);  // heading for the other side
+    snake.safeTicks = 0;
+    snake.armour = 5;
+    while (world.sparedSnakes.empty()) world.tick();
+    EXPECT_EQ(snake.armour, 0);
+    const int64_t sparedAt = world.ticks();
+    while (snake.alive && snake.head.x > -600) world.tick();
+    EXPECT_FALSE(snake.alive);
+    EXPECT_NEAR(double(world.ticks() - sparedAt) / arena::kTicksPerSecond, 3, 0.1);
 }
 
 TEST(Rules, OpponentsHaveDifferentNames) {
