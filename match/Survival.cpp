@@ -52,7 +52,7 @@ void Survival::updateWeather(double now) {
     Weather weather = Weather::feast;
     if (at < kStormFrom) weather = Weather::rain;
     else if (at < kFeastFrom) weather = Weather::storm;
-    auto isNow = [&](double second) { return at >= second && at - kTick < second; };
+    auto isNow = [&](double second) { return std::abs(at - second) < kTick / 2; };
     if (isNow(kStormFrom - kWarningSeconds)) say(texts::kStormComes);
     if (isNow(kFeastFrom - kWarningSeconds)) say(texts::kFeastComes);
     if (weather != weather_) {

@@ -1,6 +1,7 @@
 #pragma once
 // Texts that players read during a match.
 
+#include <algorithm>
 #include <string>
 
 namespace arena::texts {
@@ -16,4 +17,16 @@ inline const std::string kWeLead = "我们领先了！", kOvertaken = "被反超
 inline const std::string kHolePulls = "黑洞会吸人，加速就能逃开！", kBestSweets = "洞口边的糖最值钱！",
                          kWeightWins = "越重越厉害，最重的赢！", kLighter = "掉进去会变轻，接着吃回来！";
 inline const std::string kTon = "体重突破1吨！", kLastFeast = "最后20秒，洞口全是糖！";
+
+// Returns true for warnings that come too late if they wait until the player has read another message.
+inline bool isWarning(const std::string& text) {
+    return text == kLeaveRing || text == kStormComes || text == kHolePulls;
+}
+
+// Returns how long a child needs to read the text.
+inline double secondsToRead(const std::string& text) {
+    constexpr double kSecondsPerLetter = 0.25, kMinSeconds = 1.6;
+    const auto letters = std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });  // in UTF-8
+    return std::max(kMinSeconds, double(letters) * kSecondsPerLetter);
+}
 }  // namespace arena::texts

@@ -9,6 +9,7 @@
 #include "engine/scene/Events.h"
 #include "engine/sound/Sound.h"
 #include "engine/text/Text.h"
+#include "engine/text/Utf8.h"
 #include "engine/widgets/Widgets.h"
 #include "match/Texts.h"
 #include "native/arena/ArenaView.h"
@@ -384,12 +385,11 @@ TEST(ArenaNews, AnnouncesEachEventOnce) {
         const_cast<arena::Challenge*>(match.challenge())->helmetDrops.push_back({me.head, 0, 0});
     };
     auto weighATon = [](arena::Match&, arena::Snake& me) { me.length = 1001; };
-    const Case cases[] = {{arena::survival, 36.5, kStormComes},
-                          {arena::survival, 48.5, kFeastComes},
-                          {arena::survival, 0, kLeaveRing, {{"openGuide", true}}},
-                          {arena::survival, 20, kHelmet, {}, dropHelmet},
-                          {arena::team, 59.5, kDragonComes},
-                          {arena::devour, 90, kTon, {}, weighATon}};
+    const Case cases[] = {
+        {arena::survival, 36.5, kStormComes},           {arena::survival, 48.5, kFeastComes},
+        {arena::survival, 336.5, kStormComes},          {arena::survival, 0, kLeaveRing, {{"openGuide", true}}},
+        {arena::survival, 20, kHelmet, {}, dropHelmet}, {arena::team, 59.5, kDragonComes},
+        {arena::devour, 90, kTon, {}, weighATon}};
     for (const Case& test : cases) {
         arena::Match match(*arena::Mode::of(test.mode), test.start, kRoster, silentGame, 4);
         match.endDressContest();
@@ -766,8 +766,10 @@ TEST_F(ArenaTest, ShowsNoNewsDuringARevivalOffer) {
     EXPECT_GT(message->opacity(), 0);
 }
 
-// Several kills become one message with their number. Praise waits until no other message is shown.
+// Each message stays until it has been read. Several kills become one message with their number, and only the next kill
+// replaces it at once. Praise waits until no other message is shown.
 TEST_F(ArenaTest, ShowsNewsBeforeTheNextKill) {
+    using namespace arena::texts;
     for (const bool dies : {false, true}) {
         begin(arena::devour);
         endDressContest();
@@ -779,28 +781,81 @@ TEST_F(ArenaTest, ShowsNewsBeforeTheNextKill) {
         field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
         messages.clear();
         messageTicks.clear();
-        recordMessages(5);
-        std::string lastName;
-        for (size_t index : {20, 21}) {
+        auto waitForMessages = [&](size_t count) {
+            while (messages.size() < count && match.secondsLeft() > 5) recordMessages(1);
+        };
+        auto hitShield = [&] {
+            me.armour = 1;
+            field.world().kill(me);
+            recordMessages(5);
+        };
+        auto killSnake = [&](size_t index) {
             arena::Snake& other = field.world().snakes()[index];
-            lastName = other.name;
             killNow(field.world(), other, me.id);
             recordMessages(5);
-        }
-        EXPECT_THAT(messages, ElementsAre(arena::texts::kLastFeast));
+            return other.name;
+        };
+        waitForMessages(1);
+        hitShield();
+        killSnake(20);
+        const std::string second = killSnake(21);
+        EXPECT_THAT(messages, ElementsAre(kLastFeast));
         if (dies) {
             run("die");
             recordMessages(5);
             run("updateEndlessFuhuoAdd {\"fuhuoAttr\":{},\"fuhuoType\":6}");
-            recordMessages(120);
-            for (const std::string& message : messages) EXPECT_EQ(message.find("击败"), std::string::npos) << message;
+            recordMessages(5);
+            const std::string next = killSnake(22);
+            EXPECT_THAT(messages, ElementsAre(kLastFeast, kHitBorder, testing::StartsWith("击败 " + next)));
             continue;
         }
-        recordMessages(200);
-        ASSERT_THAT(messages, ElementsAre(arena::texts::kLastFeast, testing::StartsWith("2连杀！  击败 " + lastName),
-                                          "登上第一名！"));
-        EXPECT_NEAR(messageTicks[0], arena::kTicksPerSecond, 1);
-        EXPECT_GT(messageTicks[1], arena::kTicksPerSecond);
+        waitForMessages(2);
+        me.length = 1001;  // a ton
+        recordMessages(5);
+        hitShield();  // doesn't replace the news that waits
+        waitForMessages(4);
+        EXPECT_THAT(messages, ElementsAre(kLastFeast, kSpared, kTon, testing::StartsWith("2连杀！  击败 " + second)));
+        const std::string third = killSnake(22);
+        EXPECT_THAT(messages.back(), testing::StartsWith("3连杀！  击败 " + third));
+        recordMessages(150);
+        EXPECT_EQ(messages.back(), kFirst);
+        for (const size_t news : {0, 1, 2})
+            EXPECT_NEAR(messageTicks[news], secondsToRead(messages[news]) * arena::kTicksPerSecond, 1)
+                << messages[news];
+        EXPECT_GT(messageTicks[4], arena::kTicksPerSecond);
+    }
+}
+
+// Short messages stay for a while, too.
+TEST_F(ArenaTest, ShowsNewsUntilAChildHasReadIt) {
+    struct Case {
+        arena::ModeId mode;
+        double atSecond;
+        std::string message;
+        bool isHit = false;
+    };
+    for (const auto& [mode, atSecond, message, isHit] : {Case{arena::domination, 3, arena::texts::kCircle},
+                                                         {arena::survival, 36.5, arena::texts::kStormComes},
+                                                         {arena::team, 59.5, arena::texts::kDragonComes},
+                                                         {arena::endless, 20, arena::texts::kSpared, true}}) {
+        SCOPED_TRACE(message);
+        begin(mode, {{"baping_mode", kLand}});
+        endDressContest();
+        arena::Match& match = view()->match();
+        arena::Snake& me = ownSnake(match);
+        me.deathless = true;
+        match.localField()->playedTicks = int(atSecond * arena::kTicksPerSecond);
+        if (isHit) match.localField()->world().kill(me);
+        int shownTicks = 0;
+        for (int tick = 0; tick < 7 * arena::kTicksPerSecond; ++tick) {
+            ticks(1);
+            const Text* text = view()->find<Text>("say");
+            shownTicks += text->text() == message && text->opacity() == 255;
+        }
+        const double seconds = double(shownTicks) / arena::kTicksPerSecond,
+                     expected = std::max(1.6, 0.25 * Utf8::length(message));
+        EXPECT_GE(seconds, expected);
+        EXPECT_LT(seconds, expected + 0.5);
     }
 }
 
@@ -825,7 +880,7 @@ TEST_F(ArenaTest, PraisesOnlyPlacesAtTheTop) {
         ownSnake(match).length = 400;
         field.playedTicks = 16 * arena::kTicksPerSecond;
         messages.clear();
-        recordMessages(200);
+        recordMessages(few ? 900 : 200);  // praise waits for the lessons of the guide
         std::erase_if(messages, [](const std::string& message) { return !message.starts_with("进入"); });
         EXPECT_EQ(messages, praise.empty() ? std::vector<std::string>() : std::vector{praise}) << few << ", " << place;
     }

@@ -6,6 +6,7 @@
 #include "engine/sound/Sound.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "match/Texts.h"
 #include "native/arena/Texts.h"
 
 namespace arena {
@@ -20,14 +21,15 @@ constexpr double kMessageY = 0.83, kLargeMessageY = 0.68;
 constexpr double kMessageBelowHoleY = 0.656;  // below the hint that shows where the black hole is
 constexpr double kBelowRace = 205, kBelowGoal = 162;
 
-// How long they are shown
-constexpr double kNewsSeconds = 1.6, kCountdownTextSeconds = 0.5;
+// How long they are shown. News and messages of the shield stay until they have been read.
+constexpr double kCountdownTextSeconds = 0.5;
 constexpr double kEndTextSeconds = 1.25;                // until the results come
+constexpr double kLongDeathTextSeconds = 1.6;           // if the player can see the death
 constexpr double kDeathTextSeconds = 0.13;              // if a revival offer covers the message at once
 constexpr double kBlackHoleDeathTextSeconds = 1.13;     // the black hole's offer fades in for a second
 constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // before an offer covers the message
 constexpr double kFadeRise = 22;                        // points
-constexpr int kNewsTicks = kTicksPerSecond;             // until a kill may replace the message
+constexpr int kKillTicks = kTicksPerSecond * 17 / 10;   // until news may replace a message about a kill
 
 constexpr double kFirstPraiseSeconds = 15;  // earlier, a place in the ranking means little
 constexpr int kFirstTen = 10, kFirstThree = 3;
@@ -112,7 +114,7 @@ std::string deathText(const Match& match, const Death& death) {
 }
 
 double deathTextSeconds(const Match& match) {
-    if (match.isShowingDeath()) return kNewsSeconds;
+    if (match.isShowingDeath()) return kLongDeathTextSeconds;
     return match.mode().id == devour ? kBlackHoleDeathTextSeconds : kDeathTextSeconds;
 }
 
@@ -408,9 +410,9 @@ void Hud::writeNames() {
     for (size_t i = used; i < names_.children().size(); ++i) names_.children()[i]->setVisible(false);
 }
 
-// Shows the news of a match, and then the last kill.
+// Shows the news of a match and the shield's messages, and then the last kill.
 void Hud::showNews() {
-    if (newsTicks_ > 0) --newsTicks_;
+    if (readingTicks_ > 0) --readingTicks_;
     if (match_.isPaused() || ended_) return;
     // After a death, the player reads the cause. Then an offer covers this place, even if the snake has already been
     // revived.
@@ -418,21 +420,46 @@ void Hud::showNews() {
     const bool busy = offered || isCountingDown();
     const Snake& player = match_.player();
     if (!busy) {
+        for (const std::string& words : match_.news) addNews(words);
         const bool isSpared = std::ranges::count(match_.world().sparedSnakes, player.id) > 0;
-        for (const std::string& words : match_.news) say(words, {}, kNewsSeconds);
-        if (isSpared) say(sparedText(match_));
-        if (isSpared || !match_.news.empty()) newsTicks_ = kNewsTicks;
+        if (isSpared && nextNews_.empty()) addNews(sparedText(match_));
     }
     for (const Death& death : match_.world().deaths) {
-        if (death.snake == player.id) say(deathText(match_, death), kBad, deathTextSeconds(match_));
+        if (death.snake == player.id) {
+            say(deathText(match_, death), kBad, deathTextSeconds(match_));
+            readingTicks_ = 0;
+        }
         if (death.killer != player.id) continue;
         if (match_.mode().score == Score::kills) showBang(death);
         killNews_ = killText(match_, death);
     }
-    if (offered || !player.alive) killNews_.clear();
-    if (killNews_.empty() || busy || newsTicks_ > 0) return;
+    if (offered || !player.alive) {
+        nextNews_.clear();
+        killNews_.clear();
+    }
+    if (busy) return;
+    if (!nextNews_.empty() && readingTicks_ == 0) {
+        sayNews(nextNews_);
+        nextNews_.clear();
+    }
+    if (killNews_.empty() || (readingTicks_ > 0 && !isKillShown_)) return;
     say(killNews_, kGood);
+    readingTicks_ = kKillTicks;
+    isKillShown_ = true;
     killNews_.clear();
+}
+
+// A message stays until the player has read it. Meanwhile, only a warning replaces it, and the last other one waits.
+void Hud::addNews(const std::string& words) {
+    if (readingTicks_ > 0 && !texts::isWarning(words)) nextNews_ = words;
+    else sayNews(words);
+}
+
+void Hud::sayNews(const std::string& words) {
+    const double seconds = texts::secondsToRead(words);
+    say(words, {}, seconds);
+    readingTicks_ = int(seconds * kTicksPerSecond);
+    isKillShown_ = false;
 }
 
 void Hud::showEnd() {

@@ -25,6 +25,8 @@ private:
     void showGoal();
     void showBang(const Death& death);
     void showNews();
+    void addNews(const std::string& words);
+    void sayNews(const std::string& words);
     void showEnd();
     void say(const std::string& text, Color color = {}, double seconds = 1.1);
     void sayLarge(const std::string& text, Color color, double seconds);
@@ -42,7 +44,8 @@ private:
     bool showingDeath_ = false;                 // in the last tick
     bool ended_ = false;                        // the ending has been announced
     int placeMilestone_ = 10;                   // the place in the ranking to announce next
-    int newsTicks_ = 0;                         // until a kill may replace the message
-    std::string killNews_;                      // a message about kills, which waits until then
+    int readingTicks_ = 0;                      // until the player has read the message
+    bool isKillShown_ = false;                  // the message is about a kill, so the next kill may replace it at once
+    std::string nextNews_, killNews_;           // messages that wait; `killNews_`: about kills
 };
 }  // namespace arena
