@@ -8,6 +8,8 @@
 #include "match/SnakeAi.h"
 
 namespace arena {
+struct Player;
+
 // Survival: fireballs and bombs fall from the sky, and helmets save the player.
 class Survival : public Challenge {
 public:
@@ -120,20 +122,32 @@ private:
     int announcedLengthToGoal_ = Race::kSpurtLength + 1;  // the last length that was announced
 };
 
-// Black hole: the hole grows and pulls, and the best food lies at its rim.
+// Black hole: the hole grows and pulls, and the best food lies at its rim. Beginners read how to win.
 class BlackHole : public Challenge {
 public:
     BlackHole(Field& field, uint64_t seed);
+    void begin() override;
     void tick() override;
     std::vector<int> titles(const Snake& snake) const override;
 
 private:
-    void teach();
+    struct Beginner {
+        std::set<std::string> lessons;  // already shown
+        int boostTicks = 0;
+        bool fellIn = false;
+        double nextLessonAt = 0, lastKillAt = -1e9;  // in match time
+        bool knows(const std::string& lesson) const { return lessons.contains(lesson); }
+    };
+    void grow();
+    void teach(const Player& player, Beginner& beginner);
+    const std::string* dueLesson(const Player& player, const Beginner& beginner) const;
+    bool isFallingIn(const Snake& snake) const;
+    double remainsNear(Vec2 point) const;
+    double distanceToRim(const Snake& snake) const { return snake.head.length() - world().hole.radius; }
+
     std::set<int> everDied_, reachedTon_;  // ids of snakes; `reachedTon_`: players who have read about their weight
     const bool guided_;                    // the player's first match
-    int lessonsShown_ = 0;                 // of the lessons at set times
-    double teachAt_ = 0;                   // in match time: no lesson is shown before
-    bool pullExplained_ = false, fellIn_ = false, lossExplained_ = false;
+    std::map<int, Beginner> beginners_;    // by snake
     bool feastAnnounced_ = false;
 };
 }  // namespace arena

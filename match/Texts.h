@@ -15,7 +15,8 @@ inline const std::string kDragon = "金龙", kDragonComes = "金龙出现了！�
 inline const std::string kWeLead = "我们领先了！", kOvertaken = "被反超了，加油！", kSpurt = "最后冲刺！",
                          kWeNeed = "我们还差", kTheyNeed = "对手只差";
 inline const std::string kHolePulls = "黑洞会吸人，加速就能逃开！", kBestSweets = "洞口边的糖最值钱！",
-                         kWeightWins = "越重越厉害，最重的赢！", kLighter = "掉进去会变轻，接着吃回来！";
+                         kWeightWins = "越重越厉害，最重的赢！", kLighter = "掉进去会变轻，接着吃回来！",
+                         kBoostCosts = "加速会变轻，省着用！", kEatRemains = "大颗的糖最重，快吃！";
 inline const std::string kTon = "体重突破1吨！", kLastFeast = "最后20秒，洞口全是糖！";
 
 // Returns true for warnings that come too late if they wait until the player has read another message.

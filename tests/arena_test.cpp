@@ -318,27 +318,6 @@ MinuteResult playMinute(uint64_t seed) {
 }
 }  // namespace
 
-TEST(ArenaNews, ExplainsTheBlackHoleToNewPlayers) {
-    arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, {{1, 2}, {"a", "b"}, {}}, silentGame, 1);
-    match.endDressContest();
-    std::set<std::string> messages;
-    double shownAt = 0;  // in match time
-    for (int tick = 0; tick < 60 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished; ++tick) {
-        const Vec2 head = match.player().head;
-        const bool wasAlive = match.player().alive;
-        match.steer(std::atan2(-head.y, -head.x), false);
-        match.tick();
-        if (match.player().alive) messages.insert(match.news.begin(), match.news.end());  // other texts explain a death
-        if (!match.news.empty()) shownAt = match.playedSeconds();
-        if (wasAlive && !match.player().alive) {
-            EXPECT_GT(match.playedSeconds() - shownAt, 1.5) << "The player has no time to read the last message.";
-        }
-    }
-    using namespace arena::texts;
-    for (const std::string& lesson : {kHolePulls, kBestSweets, kWeightWins, kLighter})
-        EXPECT_TRUE(messages.contains(lesson)) << lesson;
-}
-
 // Dead players get no explanation. The first circles are outside the land and win nothing.
 TEST(ArenaNews, ExplainsHowToWinLandUntilThePlayerHasSome) {
     arena::Match match(*arena::Mode::of(arena::domination, kLand), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
@@ -824,6 +803,70 @@ TEST_F(ArenaTest, ShowsNewsBeforeTheNextKill) {
                 << messages[news];
         EXPECT_GT(messageTicks[4], arena::kTicksPerSecond);
     }
+}
+
+// The guide of the black hole, for a player who circles, and for one who boosts into the hole at once.
+TEST_F(ArenaTest, GivesTimeToReadTheLessonsOfTheGuide) {
+    using namespace arena::texts;
+    constexpr int kMinTicks = 2 * arena::kTicksPerSecond;
+    const std::set<std::string> lessons{kWeightWins, kHolePulls, kBestSweets, kLighter, kBoostCosts, kEatRemains};
+    for (const bool boosts : {false, true}) {
+        begin(arena::devour, {{"needGuide", true}});
+        endDressContest();
+        arena::Match& match = view()->match();
+        messages.clear();
+        messageTicks.clear();
+        Input::key(keySpace, boosts);
+        while (match.phase() != arena::Match::Phase::finished) {
+            arena::Snake& me = ownSnake(match);
+            me.targetHeading = boosts ? arena::headingOf(-me.head) : me.heading + 1;
+            recordMessages(1);
+            const bool isLesson = lessons.contains(messages.back());
+            EXPECT_TRUE(me.alive || !isLesson) << messages.back();
+            const int secondsLeft = int(std::ceil(40 - match.playedSeconds()));
+            const std::string clock = (secondsLeft < 10 ? "0:0" : "0:") + std::to_string(secondsLeft);
+            EXPECT_EQ(view()->find<Text>("time")->text(), clock);
+        }
+        Input::key(keySpace, false);
+        std::vector<std::string> shown;
+        for (size_t i = 0; i < messages.size(); ++i) {
+            if (!lessons.contains(messages[i])) continue;
+            shown.push_back(messages[i]);
+            if (boosts && messages[i] == kWeightWins) continue;  // the warning comes at once
+            EXPECT_GT(messageTicks[i], kMinTicks) << messages[i];
+        }
+        if (boosts) EXPECT_THAT(shown, ElementsAre(kWeightWins, kHolePulls, kLighter, kBestSweets, kBoostCosts));
+        else EXPECT_THAT(shown, ElementsAre(kWeightWins, kHolePulls, kBestSweets, kBoostCosts));
+    }
+}
+
+// The player kills a snake while reading the first lesson. Remains nearby are the reason for the second one.
+TEST_F(ArenaTest, LessonsWaitForTheMessageAboutAKill) {
+    begin(arena::devour);
+    endDressContest();
+    arena::World& world = view()->match().localField()->world();
+    arena::Snake& me = ownSnake(view()->match());
+    world.place(me, {0, 1800}, 0, 0);
+    me.deathless = true;
+    me.safeTicks = 0;
+    me.length = 600;
+    Input::key(keySpace, true);
+    while (messages.empty()) recordMessages(1);
+    Input::key(keySpace, false);
+    EXPECT_THAT(messages, ElementsAre(arena::texts::kBoostCosts));
+    for (int second = 0; second < 8; ++second) {
+        arena::Snake& other = world.snakes()[size_t(20 + second)];
+        other.length = 300;
+        world.place(other, me.head + Vec2{0, 300}, 0, 0);
+        killNow(world, other, second == 0 ? me.id : arena::kNobody);
+        for (int tick = 0; tick < arena::kTicksPerSecond; ++tick) {
+            me.targetHeading = me.heading + 1;
+            recordMessages(1);
+        }
+    }
+    ASSERT_THAT(messages,
+                ElementsAre(arena::texts::kBoostCosts, testing::StartsWith("击败 "), arena::texts::kEatRemains));
+    EXPECT_GT(messageTicks[1], 1.5 * arena::kTicksPerSecond);
 }
 
 // Short messages stay for a while, too.

@@ -1,4 +1,6 @@
 // Tests the matches of ranked teams and the black hole: rules, results and stars, and revivals in the game.
+#include <gmock/gmock.h>
+
 #include "engine/input/Touch.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Stage.h"
@@ -172,6 +174,61 @@ TEST(RoomModes, APaidRevivalKeepsMoreWeight) {
         snake.length = length;
         const arena::Field& field = *run.match.localField();
         EXPECT_GT(field.keptPerMille(shares, snake, false), field.keptPerMille(shares, snake, true)) << length;
+    }
+}
+
+// The player boosts all the time, and each second a snake dies nearby. Lessons come only while the player has time.
+TEST(RoomModes, BeginnersLearnToSaveTheirWeightAndToEatRemains) {
+    using namespace arena::texts;
+    enum Situation { isProtected, isNearHole, isSteeredByComputer, isDead, kills, hasTime };
+    constexpr size_t kFirstVictim = 20;
+    const arena::Mode& mode = *arena::Mode::of(arena::devour);
+    for (const int tier : {30101, 30102}) {
+        Json battle = seatsOf(mode);
+        battle.item(0).set("rankId", tier);
+        const auto field = arena::Field::ofRoom(mode, battle, Json::list({"0"}), 7);
+        arena::World& world = field->world();
+        arena::Snake& me = field->snakeOf(field->players().front());
+        me.deathless = true;  // until `world.kill`
+        std::vector<std::string> lessons;
+        std::vector<double> lessonSeconds;
+        auto play = [&](Situation situation, size_t seconds) {
+            field->obey(
+                {situation == isSteeredByComputer ? arena::Order::steerByComputer : arena::Order::steerByPlayer, 0});
+            for (size_t tick = 0; tick < seconds * arena::kTicksPerSecond; ++tick) {
+                if (tick % arena::kTicksPerSecond == 0) {
+                    world.place(me, {0, situation == isNearHole ? world.hole.radius + 200 : 1800}, 0, 0);
+                    arena::Snake& victim = world.snakes()[kFirstVictim + tick / arena::kTicksPerSecond];
+                    victim.length = 300;
+                    world.place(victim, me.head + Vec2{0, 300}, 0, 0);
+                    victim.safeTicks = victim.armour = 0;
+                    world.kill(victim, situation == kills ? me.id : arena::kNobody);
+                }
+                me.length = 300;
+                me.safeTicks = situation == isProtected ? 99 : 0;
+                me.armour = 0;
+                if (situation == isDead) world.kill(me);
+                me.wantsBoost = true;
+                field->tick();
+                for (const arena::Field::News& news : field->news) {
+                    lessons.push_back(news.text);
+                    lessonSeconds.push_back(field->playedSeconds());
+                }
+            }
+        };
+        for (const Situation situation : {isProtected, isNearHole, isSteeredByComputer, isDead, kills}) {
+            play(situation, 5);
+            EXPECT_THAT(lessons, testing::IsEmpty()) << situation;
+        }
+        const double lastKill = field->playedSeconds() - 1;
+        play(hasTime, 15);
+        if (tier == 30102) {
+            EXPECT_THAT(lessons, testing::IsEmpty());
+            continue;
+        }
+        ASSERT_THAT(lessons, testing::ElementsAre(kBoostCosts, kEatRemains));
+        EXPECT_GE(lessonSeconds[0], lastKill + 3);
+        EXPECT_GE(lessonSeconds[1], lessonSeconds[0] + 3);
     }
 }
 

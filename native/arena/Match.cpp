@@ -375,6 +375,11 @@ bool Match::skipEnding() {
     return true;
 }
 
+double Match::secondsLeft() const {
+    if (!devourGuide_) return field().secondsLeft();
+    return std::max(0.0, double(kDevourGuideTicks) / kTicksPerSecond - playedSeconds());
+}
+
 double Match::effectSpeed() const { return phase_ == Phase::ending ? kEndingSpeed : 1; }
 
 double Match::endingProgress() const { return phase_ == Phase::finished ? 1 : double(endingTicks_) / kEndingTicks; }

@@ -126,7 +126,7 @@ public:
     bool canFilm() const;
     bool isFilming() const { return filming_; }
     double playedSeconds() const { return field().playedSeconds(); }
-    double secondsLeft() const { return field().secondsLeft(); }
+    double secondsLeft() const;
     int streak() const { return streak_; }
     int helmets() const;  // without the hidden one that every player begins with
 
