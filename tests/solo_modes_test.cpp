@@ -304,7 +304,8 @@ TEST_F(SoloMatchReports, AreSentEvenIfANewLoginClosesTheResults) {
     }
 }
 
-// --- The server doesn't answer the reports of a match, and the player closes the game
+// --- The server doesn't answer the reports of a match, and the player closes the game. In the second case, the reports
+// don't reach the server at all, and the game is killed before it can save anything more.
 
 // The game on one device. Its files stay there between the visits to the servers.
 struct UnsentResults : testing::Test, testing::WithParamInterface<std::tuple<SoloMatch, bool>> {
@@ -364,7 +365,7 @@ TEST_P(UnsentResults, AreCountedOnceByTheirOwnServer) {
         game.app.engine().quit();
         game.app.engine().run();
     });
-    if (isKilled) Files::write(settingsFile, settings);  // nothing was saved afterwards
+    if (isKilled) Files::write(settingsFile, settings);
     visit("friend.db", [&](PlayedGame& game) {
         const Json atLogin = countedIn(game);
         EXPECT_EQ(resultsSentIn(game), 0);

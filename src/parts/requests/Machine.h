@@ -63,8 +63,8 @@ struct ClaimPara {
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
 
-// Sends one attempt of a request that changes the account. Only for `AM::sendUntilAnswered`, which repeats the request.
-// Calls back in every scene state, and even after a new login.
+// Sends one attempt of a request that changes the account. Only for `AM::sendUntilAnswered` and `AM::sendResult`, which
+// repeat the request. Calls back in every scene state, and even after a new login.
 struct AttemptPara {
     std::string number;    // from `IdempotentRequest::newNumber`, the same for all attempts
     bool isRetry = false;  // the player knows that an earlier attempt failed: only success has an effect

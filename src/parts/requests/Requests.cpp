@@ -147,8 +147,8 @@ Json unsentResults() {
     return PD::given::object(Json::parse(Storage::text(unsentResultsKey())));
 }
 
-std::shared_ptr<Report> reportOf(const std::string& number, const std::string& link, const Json& params,
-                                 std::function<void(const Reply&)> answered = {}) {
+std::shared_ptr<Report> createReport(const std::string& number, const std::string& link, const Json& params,
+                                     std::function<void(const Reply&)> answered = {}) {
     const bool withAnimi = bool(answered);
     const auto report = std::make_shared<Report>(Report{link, params, std::move(answered), PD::lastKnownPlayer(),
                                                         number, withAnimi, [number] { AM::removeResult(number); }});
@@ -160,7 +160,7 @@ std::shared_ptr<Report> reportOf(const std::string& number, const std::string& l
 PD::LoginPart unsentResultsPart("unsentResults", [](const Json&) {
     const Json results = unsentResults();
     for (const auto& [number, result] : results.members())
-        if (resultReports[number].expired()) resendLater(reportOf(number, result["link"].text(), result["params"]));
+        if (resultReports[number].expired()) resendLater(createReport(number, result["link"].text(), result["params"]));
 });
 }  // namespace
 
@@ -173,11 +173,11 @@ void sendUntilAnswered(const std::string& link, const Json& params, std::functio
 }
 
 void sendResult(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
-    sendReport(reportOf(storeResult(link, params), link, params, std::move(answered)));
+    sendReport(createReport(storeResult(link, params), link, params, std::move(answered)));
 }
 
 void resendResult(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
-    resendLater(reportOf(storeResult(link, params), link, params, std::move(answered)));
+    resendLater(createReport(storeResult(link, params), link, params, std::move(answered)));
 }
 
 std::string storeResult(const std::string& link, const Json& params) {
