@@ -21,7 +21,7 @@ inline const std::string kTon = "体重突破1吨！", kLastFeast = "最后20秒
 
 // Returns true for warnings that come too late if they wait until the player has read another message.
 inline bool isWarning(const std::string& text) {
-    return text == kLeaveRing || text == kStormComes || text == kHolePulls;
+    return text == kLeaveRing || text == kStormComes || text == kHolePulls || text == kWrongWay;
 }
 
 // Returns how long a child needs to read the text.

@@ -484,6 +484,26 @@ TEST(ArenaNews, WarnsPlayersWhoSwimBackInThePipe) {
     EXPECT_EQ(warnings, 9);
 }
 
+// The second warning comes while the player still reads the first one. It must not wait until they have turned round.
+TEST_F(ArenaTest, WrongWayIsNotShownAfterThePlayerHasTurnedRound) {
+    begin(arena::domination, {{"baping_mode", kPipe}});
+    arena::Match& match = view()->match();
+    const double start = match.challenge()->spiral->outerAngle;
+    match.steer(0, false);
+    auto stayAt = [&](double pointsBehind, int duration) {
+        const double angle = start + pointsBehind / arena::Spiral::pathAt(start).length();
+        for (int i = 0; i < duration; ++i) {
+            match.localField()->world().place(ownSnake(match), arena::Spiral::pathAt(angle), angle, 0);
+            ticks(1);
+        }
+    };
+    stayAt(520, 60);
+    EXPECT_EQ(view()->find<Text>("say")->text(), arena::texts::kWrongWay);
+    stayAt(1020, 10);
+    stayAt(0, 3 * arena::kTicksPerSecond + 30);
+    EXPECT_EQ(view()->find("say")->opacity(), 0);
+}
+
 TEST(ArenaNews, AnnouncesHalfOfTheLandOnce) {
     arena::Match match(*arena::Mode::of(arena::domination, kLand), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
