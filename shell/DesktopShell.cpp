@@ -81,9 +81,10 @@ void DesktopShell::Impl::finishRequest(int number, const std::string& text) {
     const PendingRequest& request = entry.mapped();
     if (request.reply) guarded("reply", [&] { request.reply(text); });
     if (request.link == kIdentityCheck) handleIdentityReply(Json::parse(text));
-    // The list of accounts shows the nickname.
-    if (request.link == "userInfo" || request.link == "modifyUserInfo")
-        accounts.rename(request.accid, Json::parse(text)["data"]["nickname"].text());
+    if (request.link != "userInfo" && request.link != "modifyUserInfo") return;
+    const Json data = Json::parse(text)["data"];
+    accounts.rename(request.accid, data["nickname"].text());  // the list of accounts shows it
+    if (request.link == "userInfo" && data.size() > 0) serverId = data["serverId"].integer();
 }
 
 void DesktopShell::Impl::checkTimeouts(double seconds) {

@@ -31,7 +31,9 @@ struct DesktopShell::Impl {
     void visitOtherApp(double seconds);  // puts the game into the background for so long
 
     void bindAccount();
-    // Returns an order of the current account that the server has not confirmed yet: the one with these parameters, or
+    // Whether the order may be sent now: only for its buyer, and only to the server on which it was made.
+    bool canSend(const Json& order);
+    // Returns an order that may be sent now and that the server has not confirmed yet: the one with these parameters, or
     // the first one. Null if there is none.
     const Json* findOpenOrder(const Json* params = nullptr);
     void sendPurchase(const Json& order, int tries, JsonCallback answer);
@@ -51,6 +53,7 @@ struct DesktopShell::Impl {
     PhonePages pages;
     Json links;
     std::map<int, PendingRequest> pendingRequests;
+    int64_t serverId = 0;  // of the server on which the player has logged in; 0: not known yet, or an older server
     int lastRequest = 0, timeoutTimer = 0, clipTimer = 0, clipSound = 0, lastOrder = 0, lastPhoto = 0;
     std::map<std::string, std::deque<PhoneScript>> scripts;
     TextCallback listener;          // receives the phone's notices; set by the action "commonFunc"

@@ -79,7 +79,8 @@ PhoneAction payment() {
                      {"id", id},
                      {"params", params},
                      {"paid", paid},
-                     {"away", phone.options.usesRemoteServer}};
+                     {"away", phone.options.usesRemoteServer},
+                     {"server", phone.serverId}};
             phone.accounts.keepOrder(order);
         }
         phone.sendPurchase(order, kPurchaseTries, std::move(answer));
@@ -536,16 +537,22 @@ void DesktopShell::Impl::bindAccount() {
     });
 }
 
+// Doesn't compare the id of the game's own server, so that no other server can pretend to be it. Friends' servers are told
+// apart by their ids. An order without an id was made on an older server, and is sent to any friend's server. Orders of
+// earlier versions of the game don't even say whose server it was, and are sent to every server.
+bool DesktopShell::Impl::canSend(const Json& order) {
+    if (order["accid"] != accounts.current().accid) return false;
+    if (order["away"].flag(options.usesRemoteServer) != options.usesRemoteServer) return false;
+    const int64_t orderServer = order["server"].integer();
+    return !options.usesRemoteServer || orderServer == 0 || orderServer == serverId;
+}
+
 // An order stays open until the server has confirmed or refused it. If the player buys the same product meanwhile, it
-// is the same order. Only orders that were made at the same kind of server count: the game's own or another one. Orders
-// of earlier versions don't say where they were made, and always count.
+// is the same order.
 const Json* DesktopShell::Impl::findOpenOrder(const Json* params) {
     accounts.refresh();
-    for (const Json& order : accounts.orders()) {
-        const bool isSameServer = order["away"].flag(options.usesRemoteServer) == options.usesRemoteServer;
-        if (isSameServer && order["accid"] == accounts.current().accid && (!params || order["params"] == *params))
-            return &order;
-    }
+    for (const Json& order : accounts.orders())
+        if (canSend(order) && (!params || order["params"] == *params)) return &order;
     return nullptr;
 }
 
@@ -553,7 +560,7 @@ const Json* DesktopShell::Impl::findOpenOrder(const Json* params) {
 // open until its buyer plays again.
 void DesktopShell::Impl::sendPurchase(const Json& order, int tries, JsonCallback answer) {
     secondsToConfirm = kConfirmSeconds;
-    if (order["accid"] != accounts.current().accid) return answer(result(kNoAnswer));
+    if (!canSend(order)) return answer(result(kNoAnswer));
     Json purchase = order["params"];
     purchase.set("orderId", order["id"]);
     request("{host}/link/pay", purchase, [=, this](const std::string& text) {

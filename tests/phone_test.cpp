@@ -26,6 +26,7 @@ using Behavior = PhoneScript::Behavior;
 struct Phone : testing::Test {
     Engine engine{{.headless = true, .silent = true}};
     LocalServer server{{.nowMillis = Clock::millis, .later = Loop::postAfter, .httpPort = 7000}};
+    LocalServer* reachedServer = &server;  // the one that answers at the phone's address
     Ref<Node> scene = make<Node>();
     std::vector<std::string> received;  // notices and replies, in order
     std::string lastRequestBody;
@@ -39,10 +40,10 @@ struct Phone : testing::Test {
                 Loop::postAfter(0, [done] { done({}); });
                 return true;
             }
-            server.handleHttp(request.method, request.url.substr(serverAddress.size()), request.body,
-                              [done](WebReply answer) {
-                                  Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
-                              });
+            const auto reply = [done](const WebReply& answer) {
+                Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
+            };
+            reachedServer->handleHttp(request.method, request.url.substr(serverAddress.size()), request.body, reply);
             return true;
         });
         start({});
@@ -598,6 +599,77 @@ TEST_F(Phone, ConfirmsPaymentsOnlyOnTheirServer) {
         engine.tick(60 * 60);
         EXPECT_EQ(diamonds(), before);
         start({.usesRemoteServer = isRemote, .showPages = true});
+        engine.tick(30 * 60);
+        EXPECT_EQ(diamonds(), before + 60);
+    }
+}
+
+// Friends' servers are told apart by the ids that they send at the login. A payment that waits for another server
+// doesn't block the next ones.
+TEST_F(Phone, AnOpenPaymentWaitsForItsServer) {
+    LocalServer friends(server.options()), others(server.options()), copy(server.options());
+    struct Place {
+        LocalServer& server;
+        bool isRemote;
+    };
+    const auto visit = [&](const Place& place) {
+        reachedServer = &place.server;
+        start({.usesRemoteServer = place.isRemote, .showPages = true});
+        engine.tick(10 * 60);
+        link("userInfo");
+        engine.tick(6);
+    };
+    const auto payWithoutAnswer = [&](const Place& place) {
+        place.server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
+        send("pay", {{"productId", 1}, {"price", "6"}});
+        engine.tick(3);
+        ASSERT_TRUE(scene->find("pay"));  // this isn't the payment that was made on the other server
+        tap("pay");
+        engine.tick(5 * 60);
+    };
+    const auto diamonds = [&](const Place& place) {
+        return place.server.account(shell->accid())["wallet"]["diamonds"].integer();
+    };
+    const Place own{server, false}, first{friends, true}, second{others, true}, withOwnId{copy, true};
+    visit(own);
+    copy.shared("server").set("id", server.sharedRecord("server")["id"]);
+    for (const auto& [bought, visited] :
+         {std::pair{own, first}, {first, own}, {first, second}, {second, first}, {own, withOwnId}}) {
+        visit(bought);
+        const int64_t before = diamonds(bought), beforeVisit = diamonds(visited);
+        payWithoutAnswer(bought);
+        visit(visited);
+        payWithoutAnswer(visited);
+        engine.tick(60 * 60);
+        EXPECT_EQ(diamonds(visited), beforeVisit + 60);
+        EXPECT_EQ(diamonds(bought), before);
+        visit(bought);
+        engine.tick(30 * 60);
+        EXPECT_EQ(diamonds(bought), before + 60);
+    }
+}
+
+// Older servers send no id. Payments that were made there are confirmed by the next friend's server.
+TEST_F(Phone, PaymentsWithoutAServerIdAreConfirmedByAnyFriendsServer) {
+    LocalServer newer(server.options());
+    const auto visit = [this](LocalServer& visited) {
+        reachedServer = &visited;
+        start({.usesRemoteServer = true, .showPages = true});
+        link("userInfo");
+        engine.tick(6);
+    };
+    for (const Json& id : {Json(), Json("?")}) {
+        server.script("userInfo",
+                      {.body = {{"code", 0}, {"data", {{"nickname", "小蛇"}, {"serverId", id}}}}, .times = 1});
+        server.script("pay", {ServerScript::Action::fail, {}, 0, 3});
+        visit(server);
+        send("pay", {{"productId", 1}, {"price", "6"}});
+        engine.tick(3);
+        tap("pay");
+        engine.tick(5 * 60);
+        const auto diamonds = [&] { return newer.account(shell->accid())["wallet"]["diamonds"].integer(); };
+        const int64_t before = diamonds();
+        visit(newer);
         engine.tick(30 * 60);
         EXPECT_EQ(diamonds(), before + 60);
     }
