@@ -227,22 +227,26 @@ PhoneAction tracking() {
     return tracking;
 }
 
-// Uploads one of the server's drawings as if it were the player's photo, and answers with the new address.
+// Uploads one of the server's drawings as if it were the player's photo, and answers with the new address. After a
+// failure, the address is empty, and a page tells the player.
 void upload(Body& phone, const Json& params, int photo, JsonCallback answer) {
     enum { avatar = 1 };
     const char* folder = params["type"].integer() == avatar ? "/avatar/" : "/photo/";
-    Json none{{"pictureUrl", ""}};
+    auto finish = [=, &phone](const std::string& address) {
+        answer({{"pictureUrl", address}});
+        if (!address.empty() || !phone.options.showPages) return;
+        // The page pauses the game, so the game must get the answer first.
+        phone.later([&phone] { phone.pages.showChoices("上传照片", "上传失败，请稍后再试", {"知道了"}, [](int) {}); });
+    };
     Http::send({.url = phone.options.server + folder + std::to_string(photo) + ".png"}, [=, &phone](HttpReply picture) {
-        if (!picture.ok()) return answer(none);
+        if (!picture.ok()) return finish("");
         const PhoneAccounts::Account& player = phone.accounts.current();
         HttpRequest uploadRequest{.method = "POST",
                                   .url = phone.options.server + "/upload?accid=" + Http::escape(player.accid) +
                                          "&lt=" + Http::escape(player.token),
                                   .body = picture.body};
         uploadRequest.headers = {{"Content-Type", "image/png"}};
-        Http::send(uploadRequest, [=](HttpReply reply) {
-            answer({{"pictureUrl", Json::parse(reply.body)["data"]["url"].text()}});
-        });
+        Http::send(uploadRequest, [=](HttpReply reply) { finish(Json::parse(reply.body)["data"]["url"].text()); });
     });
 }
 

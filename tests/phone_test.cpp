@@ -335,6 +335,20 @@ TEST_F(Phone, UploadsTheChosenPicture) {
             << address;
 }
 
+TEST_F(Phone, TellsThatAnUploadHasFailed) {
+    start({.showPages = true});
+    send("selectPicture", {{"type", 1}});
+    engine.tick(3);
+    // The server refuses pictures of new accounts that aren't connected.
+    for (const char* next : {"choice_1", "choice_1"}) tap(next);
+    engine.tick(10);
+    ASSERT_TRUE(scene->find<Text>("text"));
+    EXPECT_THAT(scene->find<Text>("text")->text(), HasSubstr("上传失败"));
+    EXPECT_THAT(received, testing::Contains(R"({"pictureUrl":""})"));
+    tap("choice_1");
+    EXPECT_FALSE(scene->find("choice_1"));
+}
+
 TEST_F(Phone, OpensOnlyWebAddresses) {
     EXPECT_TRUE(shell->openURL("https://example.com/a?b=1"));
     for (const char* address :
