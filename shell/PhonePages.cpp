@@ -109,7 +109,7 @@ void PhonePages::showNext() {
         [tick = std::move(next.tick)](double seconds) {
             if (tick) tick(seconds);
         },
-        closeAction_);
+        std::move(closeAction_));
 }
 
 void PhonePages::setCloseButton(Node& page, const char* button, std::function<void()> then) {

@@ -47,6 +47,6 @@ private:
     };
     std::deque<PendingPage> pendingPages_;
     Ref<Node> page_;
-    std::function<void()> closeAction_;
-    int adsShown_ = 0;  // selects the next ad
+    std::function<void()> closeAction_;  // of the page that is being built
+    int adsShown_ = 0;                   // selects the next ad
 };

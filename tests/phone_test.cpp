@@ -385,6 +385,18 @@ TEST_F(Phone, PagesPauseTheGame) {
     }
 }
 
+// The caller may hold something until the reply has come.
+TEST_F(Phone, ClosedPagesForgetTheirCaller) {
+    start({.showPages = true});
+    auto held = std::make_shared<int>();
+    const std::weak_ptr<int> watched = held;
+    shell->postMessage(Json{{"method", "AD"}}.dump(), [held = std::move(held)](const std::string&) {});
+    engine.tick(3);
+    EXPECT_FALSE(watched.expired());
+    tap("ad/close");
+    EXPECT_TRUE(watched.expired());
+}
+
 TEST_F(Phone, AdsOfferTheAdFreeVip) {
     start({.showPages = true});
     send("commonFunc");

@@ -182,6 +182,7 @@ void openPage(std::function<void(double)> tick, std::function<void()> back) {
 void closePage() {
     if (!pageTick) return;
     pageTick = nullptr;
+    onPageBack = nullptr;
     Input::cancelAll();
     enterForeground();
 }
