@@ -763,6 +763,54 @@ TEST_F(FarmBoard, AnAdDoublesAJarAndASmallBoxOpensByItself) {
     EXPECT_EQ(PigData::pigDatas[3].grade, 3);
 }
 
+// The request that doubles a reward after an ad doesn't reach the server, or its reply gets lost. The game repeats it,
+// also after the player has closed the window or the farm. Only the first reply may show the reward.
+TEST_F(FarmBoard, AnAdDoublesARewardEvenIfItsRequestIsLost) {
+    enum Leaving { stays, closesWindow, closesFarm };
+    const struct {
+        std::vector<const char*> opening;
+        const char *link, *window;
+        int64_t value;
+    } cases[] = {
+        {{"tap 372,500", "wait 1"}, "foodValueDropMultiple", nullptr, 5 + 8},
+        {{"wait 4", "tap PigLevelUpPanel/btn_get", "wait 1"}, "upgradeMultiple", nullptr, 180},
+        {{"open PigTaskPanel", "wait 1", "tap task_2/btn_get", "wait 1"}, "pig_task_reward", "PigTaskPanel", 10},
+        {{"open PigHandbookPanel", "wait 2", "tap foodItem_2/btn_get", "wait 1"},
+         "pig_handbook_receive",
+         "PigHandbookPanel",
+         50}};
+    for (const auto& c : cases)
+        for (const char* fault : {"fail ", "lose "})
+            for (const Leaving leaving : {stays, closesWindow, closesFarm}) {
+                if (leaving == closesWindow && !c.window) continue;
+                SCOPED_TRACE(std::string(fault) + c.link + " " + std::to_string(leaving));
+                enter({{"site", Json::list({-1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})},
+                       {"level", 8},
+                       {"foodValue", 0},
+                       {"jars", 1},
+                       {"handbook", Json::object()},
+                       {"today", Json::object()}});
+                if (c.value == 180) PigData::updateItemData(2, 9);
+                for (const char* line : c.opening) EXPECT_EQ(play(line), "") << line;
+                play(std::string(fault) + c.link);
+                tap("PigGetFoodValuePanel/btn_double");
+                driver.wait(3);
+                const int granted = *fault == 'l' ? 2 : 1;
+                EXPECT_EQ(PigData::foodMoney, granted * c.value);
+                if (leaving == closesWindow) MainScene::root()->find<BaseGame>(c.window)->close();
+                if (leaving == closesFarm) MainScene::root()->find<BaseGame>("PigPanel")->close();
+                driver.wait(1);
+                EXPECT_FALSE(driver.shown("TipPanel"));
+                play("clear");
+                EXPECT_FALSE(driver.waitUntil([this] { return driver.shown("TipPanel"); }, 8));
+                if (leaving == closesFarm) enter({});
+                EXPECT_EQ(PigData::foodMoney, 2 * c.value);
+                EXPECT_EQ(account()["farm"]["foodValue"].integer(), 2 * c.value);
+                MainScene::root()->find<BaseGame>("PigPanel")->close();
+                driver.wait(1);
+            }
+}
+
 TEST_F(FarmBoard, BoxesFallWhileThePlayerIsAway) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     driver.background(3600);

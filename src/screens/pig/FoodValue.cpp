@@ -181,7 +181,7 @@ void PigPopups::offerDoubleFoodValue(Node* board, int64_t value, int page, const
     const auto onAdEnded = [=](bool seen) {
         if (!seen) return leave();
         Machine::trackPage(page, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kAdSkippedCode : kAdWatchedCode));
-        Machine::requestMsg(doubleLink, {}, ifValid(board, onReply), {.changesAccount = true});
+        PigTool::requestDouble(doubleLink, {}, ifValid(board, onReply));
     };
     showFoodValue(value,
                   ifValid(board,

@@ -93,9 +93,9 @@ void PigPopup::claim(Node* button, Claim claim) {
 }
 
 void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
-    auto apply = [this, self = Weak<Node>(this), button, reward](const Json& data) {
+    auto apply = [this, self = Weak<Node>(this), reward](const Json& data) {
         const int64_t value = data[reward.valueField].integer();
-        if (::isValid(self)) offerDouble(button, reward, value);
+        if (::isValid(self)) offerDouble(reward, value);
         else PigData::setFoodMoney(value, true);
     };
     claim(button, {.link = reward.link,
@@ -106,40 +106,42 @@ void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
                    .others = node("bg")});
 }
 
-void PigPopup::offerDouble(Node* button, const DoubleClaim& reward, int64_t value) {
-    auto choose = [this, button, reward, value, hold = PigData::holdFoodMoney(value)](PigPopups::RewardChoice choice) {
+void PigPopup::offerDouble(const DoubleClaim& reward, int64_t value) {
+    auto choose = [this, reward, value, hold = PigData::holdFoodMoney(value)](PigPopups::RewardChoice choice) {
         if (choice == PigPopups::RewardChoice::once) PigData::setFoodMoney(value, true);
-        else watchAdForDouble(button, reward, hold);
+        else watchAdForDouble(reward, hold);
     };
     PigPopups::showFoodValue(value, std::move(choose), 0, this);
 }
 
-void PigPopup::watchAdForDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
+void PigPopup::watchAdForDouble(const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
     track(GPD::TYPE_CLICK, reward.doubleCode);
     node("bg")->setEnabled(false);
-    Machine::watchAd(this, reward.ad, [this, button, reward, hold](bool seen) {
+    Machine::watchAd(this, reward.ad, [this, reward, hold](bool seen) {
         node("bg")->setEnabled(true);
         if (!seen) return PigData::reloadFarm();  // includes the single reward
         if (reward.tracksAd) trackAdWatched(reward.doubleCode);
-        claimDouble(button, reward, hold);
+        claimDouble(reward, hold);
     });
 }
 
-void PigPopup::claimDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
-    auto apply = [reward, hold](const Json& data) {
-        PigData::setFoodMoney(2 * data[reward.valueField].integer(), true);
-        TipMg::showTip(LG::pig::doubleAwardTip);
+void PigPopup::claimDouble(const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
+    node("bg")->setEnabled(false);
+    auto show = [this, reward](const Reply& reply) {
+        node("bg")->setEnabled(true);
+        if (const auto& callback = reply.ok() ? reward.onSuccess : reward.onFailed) callback();
     };
-    auto onFailed = [onFailed = reward.onFailed] {
-        PigData::reloadFarm();
-        if (onFailed) onFailed();
+    auto onReply = [valueField = reward.valueField, hold, show = ifValid(this, show)](const Reply& reply) mutable {
+        if (reply.ok()) {
+            PigData::setFoodMoney(2 * reply.data()[valueField].integer(), true);
+            TipMg::showTip(LG::pig::doubleAwardTip);
+        } else {
+            PigTool::checkActiveOver(reply);
+            PigData::reloadFarm();  // includes the single reward
+        }
+        show(reply);
     };
-    claim(button, {.link = reward.link,
-                   .params = reward.doubleParams,
-                   .apply = apply,
-                   .onSuccess = reward.onSuccess,
-                   .onFailed = onFailed,
-                   .others = node("bg")});
+    PigTool::requestDouble(reward.link, reward.doubleParams, std::move(onReply));
 }
 
 bool PigPopup::isAdWatched(const std::string& orderLink) {

@@ -65,9 +65,9 @@ protected:
 
 private:
     // The steps of `claimWithDouble` after the first reply. `hold`: see `holdFoodMoney`.
-    void offerDouble(Node* button, const DoubleClaim& reward, int64_t value);
-    void watchAdForDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold);
-    void claimDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold);
+    void offerDouble(const DoubleClaim& reward, int64_t value);
+    void watchAdForDouble(const DoubleClaim& reward, const std::shared_ptr<void>& hold);
+    void claimDouble(const DoubleClaim& reward, const std::shared_ptr<void>& hold);
     void trackAdWatched(int code) const;
     int page_ = 0, lastClickCode_ = 0;
 };

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Action.h"
 #include "src/parts/popups/Effects.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
@@ -87,6 +89,19 @@ void PigTool::checkActiveOver(const Reply& reply) {
     if (reply["code"].integer() == kActivityOverCode) return PD::updatePigOpenState(PD::PigOpenState::ended);
     TipMg::showTip(reply.message());
     if (reply.unanswered()) PigData::reloadFarm();
+}
+
+void PigTool::requestDouble(const std::string& link, const Json& params,
+                            std::function<void(const Reply&)> onFirstReply) {
+    auto onReply = [onFirstReply = std::move(onFirstReply),
+                    request = PigData::GrantRequest()](const Reply& reply) mutable {
+        if (!onFirstReply) return PigData::reloadFarm();
+        // The callback may hold the single reward (`holdFoodMoney`). It must end before the farm is loaded.
+        const auto showReward = std::exchange(onFirstReply, nullptr);
+        showReward(reply);
+        if (reply.ok()) request.isNewGrant(reply);  // loads the farm again if an earlier load may include the reward
+    };
+    AM::sendUntilAnswered(link, params, std::move(onReply));
 }
 
 // --- The log

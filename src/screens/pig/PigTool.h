@@ -26,6 +26,9 @@ void playFoodMoneyAnimi();
 // farm if no reply came.
 void checkActiveOver(const Reply& reply);
 inline constexpr int kActivityOverCode = -1002;
+// Doubles a reward after its ad, and repeats the request until the server answers. `onFirstReply` gets the first reply,
+// or a failure if none comes. If the server answers only later, the farm is loaded again.
+void requestDouble(const std::string& link, const Json& params, std::function<void(const Reply&)> onFirstReply);
 }  // namespace PigTool
 
 // Reports how long each level took, for statistics.
