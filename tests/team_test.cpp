@@ -578,6 +578,32 @@ TEST_F(TeamPlay, ASearchStaysEndedIfTheConnectionWasLost) {
     }
 }
 
+// At a login, the server first removes the player from a team whose broken connection it hasn't noticed.
+TEST_F(TeamPlay, ASearchStaysEndedIfTheServerEndsTheTeamAtTheLogin) {
+    playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});
+    app.script("#" + std::to_string(Messages::LoginIn), {.seconds = 1});
+    disconnect(Channel::game);
+    tap("GroupPanel/btn_stop");
+    ASSERT_TRUE(driver.waitUntil([this] { return isConnected(); }, 5));
+    driver.wait(0.5);
+    sendFromServer(Messages::LeaveTeam, {{"accid", me()}, {"ownerId", ""}});
+    driver.wait(2);
+    app.runOnServer([&](LocalServer& server) { EXPECT_FALSE(isSearching(server, me())); });
+}
+
+// The player has left a team, which ends its search, and has joined another one. The message about the new search got
+// lost with the connection.
+TEST_F(TeamPlay, ASearchContinuesAlthoughThePlayerHasLeftAnotherTeam) {
+    playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_close", "wait 1"});
+    constexpr int kMatching = 2;
+    app.script("#" + std::to_string(Messages::LoginIn), {.body = {{"state", kMatching}}, .times = 1});
+    app.sent();
+    disconnect(Channel::game);
+    driver.wait(4);
+    EXPECT_FALSE(app.takeSent("game " + std::to_string(Messages::CancleMatching)));
+    EXPECT_TRUE(driver.shown("GroupPanel/matching"));
+}
+
 // The team's owner has started the new search. The server never got the message that ended the last one.
 TEST_F(TeamPlay, ANewSearchContinuesAfterALostConnection) {
     playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});

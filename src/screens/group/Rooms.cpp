@@ -15,6 +15,7 @@
 namespace {
 // If the screen of the player's room has closed, the hall enters the match.
 std::string awaitedModel;  // the model of the match that the player is waiting for; empty: none
+bool isLoggedIn = false;   // whether the game server has answered the login on this connection
 }  // namespace
 
 namespace Rooms {
@@ -109,11 +110,20 @@ void onRoomCreated(const Json& room) {
 
 // The server continues a search after a lost connection. If the player has ended it meanwhile, tells the server so.
 void cancelEndedSearch(const Json& login) {
+    isLoggedIn = true;
     if (login["state"].integer() != PD::MatchState::matching) PD::endedSearchOf.clear();
     if (PD::endedSearchOf != PD::user.accid) return;
     const Rooms::Model& model = Rooms::modelOf(awaitedModel);
     Rooms::send(Messages::CancleMatching, {{"rankId", Rooms::ownTier(model)}, {"gameModel", model.name}}, "取消匹配");
 }
+
+// The server ends a player's search before it removes the player from a team. Only at a login, the search goes on.
+void onLeftTeam(const Json& message) {
+    if (isLoggedIn && message["accid"] == PD::user.accid) PD::endedSearchOf.clear();
+}
+
+constexpr int kAnyOrder = 100;  // order of OnGameConnected; any will do
+MainAssist::OnGameConnected awaitLogin(kAnyOrder, [] { isLoggedIn = false; });
 
 MainAssist::Service service("Rooms", [] {
     registerHandlers({{Messages::Matching,
@@ -128,6 +138,7 @@ MainAssist::Service service("Rooms", [] {
                            if (PD::user.matchstate == PD::MatchState::matching) PD::setMatchState(PD::MatchState::idle);
                            PD::endedSearchOf.clear();
                        }},
+                      {Messages::LeaveTeam, onLeftTeam},
                       {Messages::LoginIn, cancelEndedSearch},
                       {Messages::CreateRoom, onRoomCreated}});
 });
