@@ -1153,6 +1153,35 @@ TEST_F(ArenaTest, DrawsStrikesAndWalls) {
     }
 }
 
+// Lights run along the chevrons, so the floor behind the furthest point changes only if it has chevrons, too.
+TEST_F(ArenaTest, ChevronsShowTheWayToPlayersWhoSwimBack) {
+    constexpr Size kScreen{1334, 750};
+    arena::Match match(*arena::Mode::of(arena::domination, kPipe), Json::object(), kRoster, silentGame, 4);
+    arena::Art art;
+    const arena::ChallengeRenderer renderer(match, art);
+    constexpr double kFurthest = 4 * 2 * kPi;
+    auto areChevronsAround = [&](double angle) {
+        match.localField()->world().place(ownSnake(match), arena::Spiral::pathAt(angle), angle, 0);
+        for (int i = 0; i < 2; ++i) match.tick();
+        const arena::Camera camera(match, kScreen);
+        auto draw = [&](double age) {
+            return painted(
+                kScreen, [&](Canvas& canvas) { renderer.drawGround(canvas, camera, age); }, camera.transform());
+        };
+        draw(0);
+        Atlas::waitUntilDrawn();
+        Pixels before = draw(0), after = draw(0.5);
+        for (double at = kFurthest + 0.1; at < angle + 0.3; at += 0.002) {
+            const Vec2 point = camera.toScreen(arena::Spiral::pathAt(at) + arena::unitVector(at) * 20);
+            const int x = int(point.x), y = int(kScreen.height - point.y);
+            if (camera.sees(arena::Spiral::pathAt(at), -40) && before.row(y)[x] != after.row(y)[x]) return true;
+        }
+        return false;
+    };
+    for (const auto& [angle, expected] : {std::pair{0.0, false}, {0.3, false}, {0.6, true}, {0.1, false}})
+        EXPECT_EQ(areChevronsAround(kFurthest + angle), expected) << angle;
+}
+
 // A moving camera sees each part of the walls unchanged.
 TEST_F(ArenaTest, WallsStayInPlaceWhenTheCameraMoves) {
     constexpr Size kScreen{1334, 750};

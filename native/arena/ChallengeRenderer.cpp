@@ -41,6 +41,7 @@ constexpr double kFloorFillShare = 0.65;  // of the ending, until the floor's co
 constexpr double kChevronSpacing = 150, kChevronWidth = 64, kChevronAlpha = 0.16;
 // Lights run along the chevrons.
 constexpr double kLightSpacing = 900, kLightSpeed = 700, kLightAlpha = 0.5;
+constexpr double kDeadEndAngle = kPi / 2;  // behind the start, the way is wide enough for chevrons up to here
 constexpr Color kHeartLight{0xFF, 0x5F, 0xA8, 150};
 
 FrameRef placePicture(const char* name) { return Pictures::find(std::string("places/") + name); }
@@ -158,12 +159,14 @@ void ChallengeRenderer::drawSpiral(Canvas& canvas, Vec2 middle, double scale, do
     canvas.drawTriangles(nullptr, corners, indices);
 }
 
-// Draws chevrons ahead of the player that point inwards. A light runs along them in this direction.
+// Draws chevrons ahead of the player that point inwards. A light runs along them in this direction. While the player
+// swims back, they are everywhere, even in the dead end behind the start.
 void ChallengeRenderer::drawChevrons(Canvas& canvas, const Camera& camera, double age) const {
     const Spiral& spiral = *match_.challenge()->spiral;
     if (match_.challenge()->isWon()) return;
+    const double farthest = spiral.isWrongWay ? spiral.outerAngle + kDeadEndAngle : spiral.reachedAngle;
     double along = 0;
-    for (double angle = spiral.doorAngle(); angle < spiral.reachedAngle; along += kChevronSpacing) {
+    for (double angle = spiral.doorAngle(); angle < farthest; along += kChevronSpacing) {
         const Vec2 at = Spiral::pathAt(angle);
         if (camera.sees(at, kChevronWidth)) {
             const double light = 1 - std::fmod((along + age * kLightSpeed) / kLightSpacing, 1);
