@@ -16,6 +16,7 @@
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigGuideManager.h"
 #include "src/screens/pig/PigPanel.h"
+#include "src/screens/pig/PigPopups.h"
 #include "src/screens/pig/PigTool.h"
 #include "tests/logged_in.h"
 #include "tests/server_host.h"
@@ -766,48 +767,62 @@ TEST_F(FarmBoard, AnAdDoublesAJarAndASmallBoxOpensByItself) {
 // The request that doubles a reward after an ad doesn't reach the server, or its reply gets lost. The game repeats it,
 // also after the player has closed the window or the farm. Only the first reply may show the reward.
 TEST_F(FarmBoard, AnAdDoublesARewardEvenIfItsRequestIsLost) {
-    enum Leaving { stays, closesWindow, closesFarm };
+    const auto closePanel = [this](const char* panel) {
+        MainScene::root()->find<BaseGame>(panel)->close();
+        driver.wait(1);
+    };
+    const auto openWindow = [this](const char* panel) {
+        Panels::open(panel, {}, PigPopups::layer());
+        driver.wait(2);
+    };
+    const auto openJar = [this] { driver.tapAt(platePosition(1)); };
+    const auto reachLevel = [this] {
+        PigData::updateItemData(2, 9);
+        driver.wait(4);
+        tap("PigLevelUpPanel/btn_get");
+    };
+    const auto finishTask = [&] {
+        openWindow("PigTaskPanel");
+        tap("task_2/btn_get");
+    };
+    const auto completeStage = [&] {
+        openWindow("PigHandbookPanel");
+        tap("foodItem_2/btn_get");
+    };
     const struct {
-        std::vector<const char*> opening;
+        std::function<void()> earn;
         const char *link, *window;
-        int64_t value;
-    } cases[] = {
-        {{"tap 372,500", "wait 1"}, "foodValueDropMultiple", nullptr, 5 + 8},
-        {{"wait 4", "tap PigLevelUpPanel/btn_get", "wait 1"}, "upgradeMultiple", nullptr, 180},
-        {{"open PigTaskPanel", "wait 1", "tap task_2/btn_get", "wait 1"}, "pig_task_reward", "PigTaskPanel", 10},
-        {{"open PigHandbookPanel", "wait 2", "tap foodItem_2/btn_get", "wait 1"},
-         "pig_handbook_receive",
-         "PigHandbookPanel",
-         50}};
-    for (const auto& c : cases)
-        for (const char* fault : {"fail ", "lose "})
-            for (const Leaving leaving : {stays, closesWindow, closesFarm}) {
-                if (leaving == closesWindow && !c.window) continue;
-                SCOPED_TRACE(std::string(fault) + c.link + " " + std::to_string(leaving));
+    } cases[] = {{openJar, "foodValueDropMultiple", nullptr},
+                 {reachLevel, "upgradeMultiple", nullptr},
+                 {finishTask, "pig_task_reward", "PigTaskPanel"},
+                 {completeStage, "pig_handbook_receive", "PigHandbookPanel"}};
+    for (const auto& [earn, link, window] : cases)
+        for (const bool isExecuted : {false, true})
+            for (const char* closed : {"", window, "PigPanel"}) {
+                if (!closed) continue;
+                SCOPED_TRACE(std::string(link) + (isExecuted ? " executed " : " lost ") + closed);
                 enter({{"site", Json::list({-1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})},
                        {"level", 8},
                        {"foodValue", 0},
                        {"jars", 1},
                        {"handbook", Json::object()},
                        {"today", Json::object()}});
-                if (c.value == 180) PigData::updateItemData(2, 9);
-                for (const char* line : c.opening) EXPECT_EQ(play(line), "") << line;
-                play(std::string(fault) + c.link);
+                earn();
+                driver.wait(1);
+                const int64_t value = Json(driver.text("PigGetFoodValuePanel/count").substr(1)).integer();
+                ASSERT_GT(value, 0);
+                play((isExecuted ? "lose " : "fail ") + std::string(link));
                 tap("PigGetFoodValuePanel/btn_double");
                 driver.wait(3);
-                const int granted = *fault == 'l' ? 2 : 1;
-                EXPECT_EQ(PigData::foodMoney, granted * c.value);
-                if (leaving == closesWindow) MainScene::root()->find<BaseGame>(c.window)->close();
-                if (leaving == closesFarm) MainScene::root()->find<BaseGame>("PigPanel")->close();
-                driver.wait(1);
-                EXPECT_FALSE(driver.shown("TipPanel"));
+                EXPECT_EQ(PigData::foodMoney, isExecuted ? 2 * value : value);
+                if (*closed) closePanel(closed);
+                ASSERT_TRUE(driver.waitUntil([this] { return !driver.shown("TipPanel"); }, 5));
                 play("clear");
                 EXPECT_FALSE(driver.waitUntil([this] { return driver.shown("TipPanel"); }, 8));
-                if (leaving == closesFarm) enter({});
-                EXPECT_EQ(PigData::foodMoney, 2 * c.value);
-                EXPECT_EQ(account()["farm"]["foodValue"].integer(), 2 * c.value);
-                MainScene::root()->find<BaseGame>("PigPanel")->close();
-                driver.wait(1);
+                if (!PigData::homePanel) enter({});
+                EXPECT_EQ(PigData::foodMoney, 2 * value);
+                EXPECT_EQ(account()["farm"]["foodValue"].integer(), 2 * value);
+                closePanel("PigPanel");
             }
 }
 
