@@ -826,6 +826,15 @@ TEST_F(FarmBoard, AnAdDoublesARewardEvenIfItsRequestIsLost) {
             }
 }
 
+TEST_F(FarmBoard, AReloadBeforeTheReplyDoesNotCountADoubledRewardTwice) {
+    enter({{"site", Json::list({-1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"jars", 1}});
+    driver.tapAt(platePosition(1));
+    playAll({"wait 1", "delay foodValueDropMultiple 3", "tap PigGetFoodValuePanel/btn_double", "wait 1.5"});
+    PigData::reloadFarm();  // the server has already doubled the reward
+    driver.wait(4);
+    EXPECT_EQ(PigData::foodMoney, account()["farm"]["foodValue"].integer());
+}
+
 TEST_F(FarmBoard, BoxesFallWhileThePlayerIsAway) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     driver.background(3600);
