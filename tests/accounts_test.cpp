@@ -594,6 +594,22 @@ TEST(Accounts, RescuesReadableRecordsOfADamagedFile) {
     EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
 }
 
+// The game tells data of several servers apart by this id. The clock goes on while the server answers.
+TEST(Accounts, KeepTheIdOfTheirFile) {
+    ServerHost host;
+    TempFolder folder;
+    const auto idOf = [&](const char* file) {
+        ServerOptions options = host.options(folder.file(file));
+        options.nowMillis = [&host] { return ++host.now; };
+        LocalServer server(options);
+        return callLink(server, "userInfo")["data"]["serverId"].integer();
+    };
+    const int64_t home = idOf("home.db");
+    EXPECT_GT(home, 0);
+    EXPECT_EQ(idOf("home.db"), home);
+    EXPECT_NE(idOf("friend.db"), home);
+}
+
 // Earlier servers kept the number of coins in `pass`, and the bag had the total of all coins ever won. Each night of the
 // festival had a list of numbers.
 TEST(Accounts, ConvertsOlderAccounts) {

@@ -77,8 +77,7 @@ void giveGuideSkin(Call& call, Json& data) {
 int64_t serverId(LocalServer& server) {
     const int64_t known = server.sharedRecord("server")["id"].integer();
     if (known != 0) return known;
-    server.shared("server").set("id", server.now());
-    return server.now();
+    return server.shared("server").set("id", server.now())["id"].integer();
 }
 
 Json userInfo(Call& call) {
