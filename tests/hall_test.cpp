@@ -1356,6 +1356,14 @@ TEST_F(HallTest, UnlocksAModeAndShowsItsGuide) {
     EXPECT_EQ(windowsAfterTap("modeZd"), "GroupPanel");
 }
 
+// The result of an earlier match may reach the server after the login.
+TEST_F(HallTest, UnlocksAModeAfterALateReply) {
+    PD::setFuncState(Func::GameTeam, State::Locked, {.tip = "玩一局无尽模式"});
+    PD::reloadAccount();
+    driver.wait(3);
+    EXPECT_NE(PD::getFuncState(Func::GameTeam), State::Locked);
+}
+
 TEST_F(HallTest, ShowsNoEmptyToastBeforeTheGuide) {
     PD::setFuncState(Func::GameTeam, State::Guide, {.tip = ""});
     EXPECT_EQ(windowsAfterTap("modeZd"), "");

@@ -15,7 +15,7 @@ Json entries = Json::object();
 std::set<std::string> unwritten;  // keys that have changed here since the file was last written
 
 // Writes the changed keys. Other keys in the file may have been changed by another window: they stay, and this window
-// reads them at its next start.
+// reads them at its next start or in `refresh`.
 bool flush() {
     if (file.empty()) return false;
     const FolderLock lock(file);

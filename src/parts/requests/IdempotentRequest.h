@@ -6,7 +6,7 @@
 //   2. If no reply comes, the server may still have executed the request. The game therefore reloads the bag and the
 //      account, and remembers the number for some minutes.
 //   3. If the same request is made again, it gets the same number. The player's next tap repeats a request that was
-//      tapped. `AM::sendUntilAnswered` repeats a report that the game sends by itself.
+//      tapped. `AM::sendUntilAnswered` and `AM::sendResult` repeat reports that the game sends by itself.
 //   4. If the server has already executed this number, it repeats its reply and marks it as `repeated`.
 //   5. The game shows what a repeated reply grants, but doesn't add it to wallet and bag. It reloads both instead.
 //
