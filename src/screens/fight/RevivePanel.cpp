@@ -29,8 +29,9 @@
 
 namespace {
 constexpr double kFadeSeconds = 0.25;
-constexpr int kAttempts = 2;       // how often a payment is sent if no reply comes before the timeout
-constexpr double kCardTextY = 49;  // height of the card button's text if it has no line about expiring cards
+constexpr int kAttempts = 2;        // how often a payment is sent if no reply comes before the timeout
+constexpr double kCardTextY = 49;   // height of the card button's text if it has no line about expiring cards
+constexpr double kShopToastY = 36;  // below the prices in the VIP shop
 constexpr double kTapGapSeconds = 1, kToastDelaySeconds = 0.5, kEndDelay = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
 constexpr const char* kPetal = "finish/revive2/petal.csb";
@@ -150,7 +151,7 @@ void RevivePanel::showBonus() {
     if (hasGained) AM::addRichTextWithXml(node("node_gained"), gainedText, {.size = 22}, {}, {.anchor = {0.5, 0.5}});
 }
 
-// Without a free revival, the button sells days without ads, which also bring revivals.
+// When the free revivals are used up, the button opens the VIP shop, unless the player is a VIP already.
 void RevivePanel::updateFreeFuhuoBtnShow() {
     const bool sellsVip = !PD::user.isVip && areFreeRevivesUsed();
     setText("text_free", sellsVip ? LG::fuhuoData::vipRevival : LG::fuhuoData::freeRevival);
@@ -246,7 +247,7 @@ void RevivePanel::refusePayment() {
 }
 
 void RevivePanel::offerVip() {
-    TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
+    TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes, {.posy = kShopToastY});
     Ref<BaseGame> vip = Panels::create("VipFreeAdPanel", {{"openType", 3}});
     if (!vip) return;
     countdownStopped_ = true;
