@@ -1153,15 +1153,18 @@ TEST_F(ArenaTest, DrawsStrikesAndWalls) {
     }
 }
 
-// Lights run along the chevrons, so the floor behind the furthest point changes only if it has chevrons, too.
+// Lights run along the chevrons, so the floor behind the furthest point changes only if it has chevrons, too. The player
+// first swims far into the dead end behind the start, where the way is narrow.
 TEST_F(ArenaTest, ChevronsShowTheWayToPlayersWhoSwimBack) {
     constexpr Size kScreen{1334, 750};
     arena::Match match(*arena::Mode::of(arena::domination, kPipe), Json::object(), kRoster, silentGame, 4);
     arena::Art art;
     const arena::ChallengeRenderer renderer(match, art);
-    constexpr double kFurthest = 4 * 2 * kPi;
+    const arena::Spiral& spiral = *match.challenge()->spiral;
+    const double outermost = match.mode().radius - 60;
     auto areChevronsAround = [&](double angle) {
-        match.localField()->world().place(ownSnake(match), arena::Spiral::pathAt(angle), angle, 0);
+        const double distance = std::min(outermost, arena::Spiral::pathAt(angle).length());
+        match.localField()->world().place(ownSnake(match), arena::unitVector(angle) * distance, angle, 0);
         for (int i = 0; i < 2; ++i) match.tick();
         const arena::Camera camera(match, kScreen);
         auto draw = [&](double age) {
@@ -1171,15 +1174,22 @@ TEST_F(ArenaTest, ChevronsShowTheWayToPlayersWhoSwimBack) {
         draw(0);
         Atlas::waitUntilDrawn();
         Pixels before = draw(0), after = draw(0.5);
-        for (double at = kFurthest + 0.1; at < angle + 0.3; at += 0.002) {
-            const Vec2 point = camera.toScreen(arena::Spiral::pathAt(at) + arena::unitVector(at) * 20);
+        for (double at = std::max(spiral.reachedAngle + 0.1, angle - 0.3); at < angle + 0.3; at += 0.002) {
+            const Vec2 place = arena::unitVector(at) * std::min(outermost, arena::Spiral::pathAt(at).length() + 20);
+            const Vec2 point = camera.toScreen(place);
             const int x = int(point.x), y = int(kScreen.height - point.y);
-            if (camera.sees(arena::Spiral::pathAt(at), -40) && before.row(y)[x] != after.row(y)[x]) return true;
+            if (camera.sees(place, -40) && before.row(y)[x] != after.row(y)[x]) return true;
         }
         return false;
     };
-    for (const auto& [angle, expected] : {std::pair{0.0, false}, {0.3, false}, {0.6, true}, {0.1, false}})
-        EXPECT_EQ(areChevronsAround(kFurthest + angle), expected) << angle;
+    constexpr double kMiddle = 4 * 2 * kPi;
+    for (const auto& [angle, expected] : {std::pair{spiral.outerAngle, false},
+                                          {spiral.outerAngle + 4.2, true},
+                                          {kMiddle, false},
+                                          {kMiddle + 0.3, false},
+                                          {kMiddle + 0.6, true},
+                                          {kMiddle + 0.1, false}})
+        EXPECT_EQ(areChevronsAround(angle), expected) << angle;
 }
 
 // A moving camera sees each part of the walls unchanged.

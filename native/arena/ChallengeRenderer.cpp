@@ -41,10 +41,16 @@ constexpr double kFloorFillShare = 0.65;  // of the ending, until the floor's co
 constexpr double kChevronSpacing = 150, kChevronWidth = 64, kChevronAlpha = 0.16;
 // Lights run along the chevrons.
 constexpr double kLightSpacing = 900, kLightSpeed = 700, kLightAlpha = 0.5;
-constexpr double kDeadEndAngle = kPi / 2;  // behind the start, the way is wide enough for chevrons up to here
+constexpr double kDeadEndAngle = 1.5 * kPi;  // behind the start, the way is wide enough for chevrons up to here
 constexpr Color kHeartLight{0xFF, 0x5F, 0xA8, 150};
 
 FrameRef placePicture(const char* name) { return Pictures::find(std::string("places/") + name); }
+
+// Returns the middle of the pipe's way. Behind the start, the border makes the way narrower.
+Vec2 middleOfWay(double angle, double border) {
+    const double missingWidth = std::max(0.0, Spiral::wallAt(angle).length() - border);
+    return Spiral::pathAt(angle) - unitVector(angle) * (missingWidth / 2);
+}
 }  // namespace
 
 ChallengeRenderer::ChallengeRenderer(const Match& match, Art& art)
@@ -167,7 +173,7 @@ void ChallengeRenderer::drawChevrons(Canvas& canvas, const Camera& camera, doubl
     const double farthest = spiral.isWrongWay ? spiral.outerAngle + kDeadEndAngle : spiral.reachedAngle;
     double along = 0;
     for (double angle = spiral.doorAngle(); angle < farthest; along += kChevronSpacing) {
-        const Vec2 at = Spiral::pathAt(angle);
+        const Vec2 at = middleOfWay(angle, match_.mode().radius);
         if (camera.sees(at, kChevronWidth)) {
             const double light = 1 - std::fmod((along + age * kLightSpeed) / kLightSpacing, 1);
             drawRotated(canvas, chevron_, at, kChevronWidth, angle - kPi / 2,
