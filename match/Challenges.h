@@ -55,7 +55,7 @@ public:
     bool isEnding() const override { return floodProgress_ > 0; }
 
 private:
-    void passOnLand();
+    void transferLand();
     void checkCircle(Snake& snake);
     void captureLand(const Snake& snake, double along);
     bool announceGain(const std::string& words, int percentBefore);

@@ -16,7 +16,7 @@ constexpr double kFloodPerTick = 1.0 / (1.6 * kTicksPerSecond);
 constexpr double kCornerDistance = 20;   // from one corner of a circle to the next
 constexpr int kMilestones[] = {50, 90};  // percent
 constexpr double kLessonInterval = 20;   // seconds
-constexpr double kKillNewsSeconds = 4;   // no lesson replaces the messages about a kill and its land
+constexpr double kKillNewsSeconds = 4;   // after a kill, until the player has read about it and its land
 }  // namespace
 
 Domination::Domination(Field& field, uint64_t seed) : Challenge(field, seed) {
@@ -33,7 +33,7 @@ Domination::Domination(Field& field, uint64_t seed) : Challenge(field, seed) {
 }
 
 void Domination::tick() {
-    if (!world().deaths.empty()) passOnLand();
+    if (!world().deaths.empty()) transferLand();
     if (floodProgress_ > 0) return flood();
     captureCooldowns_.resize(world().snakes().size());
     rivalCircleTicks_.resize(world().snakes().size());
@@ -53,7 +53,7 @@ void Domination::tick() {
 }
 
 // Gives the land of dead snakes to their killers. Dead players keep their land for their return.
-void Domination::passOnLand() {
+void Domination::transferLand() {
     const int before = int(percentOf(player()));
     for (const Death& death : world().deaths) {
         if (death.killer == player().id) teachAt_ = std::max(teachAt_, playedSeconds() + kKillNewsSeconds);
@@ -98,7 +98,7 @@ void Domination::captureLand(const Snake& snake, double along) {
     if (snake.id == player().id && announceGain(texts::kLandGained, before)) hasCapturedLand_ = true;
 }
 
-// Tells the player how much land they have gained, if it is a whole percent. Returns whether it is.
+// Tells the player by how much their percentage has grown. Returns whether it has.
 bool Domination::announceGain(const std::string& words, int percentBefore) {
     const int now = int(percentOf(player()));
     if (now <= percentBefore) return false;
