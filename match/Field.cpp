@@ -361,9 +361,9 @@ int Field::helmetsAfterRevival(const Player& player) const {
 
 void Field::revive(Player& player, double kept, double minLength) {
     Snake& snake = snakeOf(player);
+    snake.armour = std::max(snake.armour, helmetsAfterRevival(player));
     snake.length = std::max(minLength, snake.length * kept) * (1 + player.revivalGrowth);
     snake.safeTicks = int((kSafeSecondsAfterRevival + snake.bonus.shieldSeconds) * kTicksPerSecond);
-    snake.armour = std::max(snake.armour, helmetsAfterRevival(player));
     spawn(snake);
     if (challenge_) challenge_->onPlayerRevived();
 }

@@ -99,8 +99,8 @@ struct Strike {
     int owner;  // this snake isn't harmed and gets the kills; kNobody: no owner
 };
 
-// The black hole in the centre. A snake dies when its head touches it, or loses all its armour at once. The hole pulls
-// at snakes that come near.
+// The black hole in the centre. It pulls at snakes that come near, and kills those whose heads touch it. A snake with
+// armour survives this once, but loses all of it.
 struct Hole {
     double radius = 0;                  // 0: there is no hole
     double reach = 0, pull = 0;         // points from its rim; points per second at the rim

@@ -63,8 +63,9 @@ TEST(Rules, PlayersOfTeamsCatchUp) {
     struct Growth {
         double ofPlayer, ofTeammate;
     };
-    const auto growthBonus = [&](int rankId, double lengthOfOthers, bool away = false) {
-        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), Json::list({"0"}), 1);
+    const auto growthBonus = [&](int rankId, double lengthOfOthers, bool away = false,
+                                 const Json& players = Json::list({"0"})) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), players, 1);
         if (away) field->obey({arena::Order::steerByComputer});
         for (arena::Snake& snake : field->world().snakes())
             if (snake.id > 0) snake.length = lengthOfOthers;
@@ -84,6 +85,31 @@ TEST(Rules, PlayersOfTeamsCatchUp) {
     EXPECT_LT(growthBonus(30115, 250).ofPlayer, farBehind.ofPlayer);
     EXPECT_EQ(growthBonus(30125, 250).ofPlayer, 0);
     EXPECT_EQ(growthBonus(30101, 250, true).ofPlayer, 0) << "the player is away";
+    const Json playersInAllTeams = Json::list({"0", "1", "2"});
+    EXPECT_EQ(growthBonus(30101, 50, false, playersInAllTeams).ofPlayer, 0) << "the player leads";
+    EXPECT_GT(growthBonus(30101, 250, false, playersInAllTeams).ofPlayer, 0);
+}
+
+// The golden dragon is longer than all others, but the help for players who are behind doesn't count it.
+TEST(Rules, PlayersNeedNotCatchUpWithTheDragon) {
+    const arena::Mode& mode = *arena::Mode::of(arena::team);
+    const auto field = arena::Field::ofRoom(mode, seatsOf(mode, 30101), Json::list({"0"}), 1);
+    std::deque<arena::Snake>& snakes = field->world().snakes();
+    for (arena::Snake& snake : snakes) snake.length = 1000;
+    snakes[0].length = 500;
+    field->tick();
+    const double growth = snakes[0].bonus.growth;
+    field->playedTicks = 60 * arena::kTicksPerSecond;
+    field->tick();
+    ASSERT_EQ(snakes.back().team, 0) << "the dragon appears";
+    snakes.back().length = 5000;
+    field->tick();
+    EXPECT_NEAR(snakes[0].bonus.growth, growth, 0.03);
+    snakes[0].length = 950;
+    field->obey({arena::Order::die});
+    field->tick();
+    field->obey({.kind = arena::Order::revive, .value = 1000});
+    EXPECT_EQ(snakes[0].armour, 1);
 }
 
 TEST(Rules, ComputerSnakesOfTheBlackHoleGrowFasterWithThePlayersRanks) {
@@ -215,7 +241,7 @@ TEST(Rules, BeginnersWhoAreFarBehindReviveWithMoreHelmets) {
         EXPECT_EQ(helmets(id, lowest, 100), 7) << id;
         EXPECT_EQ(helmets(id, lowest, 100, 500), 7) << id << ": the revival's price makes no difference";
         EXPECT_EQ(helmets(id, lowest, 990), 1) << id;
-        EXPECT_EQ(helmets(id, lowest, 1100), 1) << id << ": the player has led";
+        EXPECT_EQ(helmets(id, lowest, 2000), 1) << id << ": the player has led";
         EXPECT_LT(helmets(id, middle, 100), 7) << id;
         EXPECT_GT(helmets(id, middle, 100), 1) << id;
         EXPECT_EQ(helmets(id, highest, 100), 1) << id;
