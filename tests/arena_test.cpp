@@ -825,6 +825,31 @@ TEST_F(ArenaTest, ShowsNewsBeforeTheNextKill) {
     }
 }
 
+// The shield's message waits until the player has read about the first kill. After a gap in the match, it is out of date.
+TEST_F(ArenaTest, ShowsWaitingNewsBetweenKillsUnlessItIsOutdated) {
+    for (const bool isOutdated : {false, true}) {
+        begin(arena::endless);
+        arena::Field& field = *view()->match().localField();
+        arena::Snake& me = ownSnake(view()->match());
+        me.deathless = true;
+        messages.clear();
+        for (size_t kill = 0; kill < 5; ++kill) {
+            killNow(field.world(), field.world().snakes()[10 + kill], me.id);
+            recordMessages(5);
+            if (kill == 0) {
+                me.armour = 1;
+                field.world().kill(me);
+                recordMessages(1);
+                if (isOutdated) field.playedTicks += 10 * arena::kTicksPerSecond;
+            }
+            recordMessages(arena::kTicksPerSecond);
+        }
+        EXPECT_EQ(std::ranges::count(messages, arena::texts::kSpared), !isOutdated);
+        recordMessages(2 * arena::kTicksPerSecond);
+        EXPECT_THAT(messages.back(), testing::StartsWith("5连杀！"));
+    }
+}
+
 // The guide of the black hole, for a player who circles, and for one who boosts into the hole at once.
 TEST_F(ArenaTest, GivesTimeToReadTheLessonsOfTheGuide) {
     using namespace arena::texts;

@@ -30,6 +30,7 @@ constexpr double kBlackHoleDeathTextSeconds = 1.13;     // the black hole's offe
 constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // before an offer covers the message
 constexpr double kFadeRise = 22;                        // points
 constexpr int kKillTicks = kTicksPerSecond * 17 / 10;   // until news may replace a message about a kill
+constexpr double kMaxWaitSeconds = 8;                   // a message that has waited longer is out of date
 
 constexpr double kFirstPraiseSeconds = 15;  // earlier, a place in the ranking means little
 constexpr int kFirstTen = 10, kFirstThree = 3;
@@ -422,7 +423,7 @@ void Hud::showNews() {
     if (!busy) {
         for (const std::string& words : match_.news) addNews(words);
         const bool isSpared = std::ranges::count(match_.world().sparedSnakes, player.id) > 0;
-        if (isSpared && nextNews_.empty()) addNews(sparedText(match_));
+        if (isSpared && nextNews_.words.empty()) addNews(sparedText(match_));
     }
     for (const Death& death : match_.world().deaths) {
         if (death.snake == player.id) {
@@ -431,27 +432,32 @@ void Hud::showNews() {
         }
         if (death.killer != player.id) continue;
         if (match_.mode().score == Score::kills) showBang(death);
-        killNews_ = killText(match_, death);
+        killNews_ = {killText(match_, death), match_.playedSeconds()};
     }
-    if (offered || !player.alive) {
-        nextNews_.clear();
-        killNews_.clear();
+    for (WaitingMessage* message : {&nextNews_, &killNews_}) {
+        const bool isOutdated = match_.playedSeconds() > message->since + kMaxWaitSeconds;
+        if (offered || !player.alive || isOutdated) message->words.clear();
     }
-    if (busy) return;
-    if (!nextNews_.empty() && readingTicks_ == 0) {
-        sayNews(nextNews_);
-        nextNews_.clear();
+    if (!busy) showWaitingMessage();
+}
+
+// News comes first. Only if none waits, a kill replaces the message about the last kill at once.
+void Hud::showWaitingMessage() {
+    const bool hasNews = !nextNews_.words.empty();
+    if (hasNews && readingTicks_ == 0) {
+        sayNews(nextNews_.words);
+        nextNews_.words.clear();
+    } else if (!killNews_.words.empty() && (readingTicks_ == 0 || (isKillShown_ && !hasNews))) {
+        say(killNews_.words, kGood);
+        readingTicks_ = kKillTicks;
+        isKillShown_ = true;
+        killNews_.words.clear();
     }
-    if (killNews_.empty() || (readingTicks_ > 0 && !isKillShown_)) return;
-    say(killNews_, kGood);
-    readingTicks_ = kKillTicks;
-    isKillShown_ = true;
-    killNews_.clear();
 }
 
 // A message stays until the player has read it. Meanwhile, only a warning replaces it, and the last other one waits.
 void Hud::addNews(const std::string& words) {
-    if (readingTicks_ > 0 && !texts::isWarning(words)) nextNews_ = words;
+    if (readingTicks_ > 0 && !texts::isWarning(words)) nextNews_ = {words, match_.playedSeconds()};
     else sayNews(words);
 }
 

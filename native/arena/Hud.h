@@ -14,6 +14,10 @@ public:
     void tick();
 
 private:
+    struct WaitingMessage {
+        std::string words;  // empty: none
+        double since = 0;   // in match time
+    };
     void write();
     void updateFigures();
     void countDown();
@@ -25,6 +29,7 @@ private:
     void showGoal();
     void showBang(const Death& death);
     void showNews();
+    void showWaitingMessage();
     void addNews(const std::string& words);
     void sayNews(const std::string& words);
     void showEnd();
@@ -46,6 +51,6 @@ private:
     int placeMilestone_ = 10;                   // the place in the ranking to announce next
     int readingTicks_ = 0;                      // until the player has read the message
     bool isKillShown_ = false;                  // the message is about a kill, so the next kill may replace it at once
-    std::string nextNews_, killNews_;           // messages that wait; `killNews_`: about kills
+    WaitingMessage nextNews_, killNews_;        // `killNews_`: about kills
 };
 }  // namespace arena
