@@ -29,7 +29,7 @@ BlackHole::BlackHole(Field& field, uint64_t seed)
     hole.foodShare = kRimFoodShare;
 }
 
-// Players of higher tiers know how to win.
+// Chooses who reads lessons. Players of higher tiers know how to win.
 void BlackHole::begin() {
     for (const Player& player : field_.players()) {
         const double tier = field_.seatOf(player.snake)["rankId"].number();
@@ -41,6 +41,7 @@ void BlackHole::tick() {
     for (const Death& death : world().deaths) everDied_.insert(death.snake);
     if (!guided_) {
         grow();
+        announce();
     } else if (distanceToRim(player()) < player().radius()) {
         player().safeTicks = player().armour = 0;  // otherwise, the player would learn that the hole is harmless
     }
@@ -53,6 +54,9 @@ void BlackHole::tick() {
 void BlackHole::grow() {
     world().hole.radius =
         kStartRadius + (kEndRadius - kStartRadius) * std::min(1.0, playedSeconds() / field_.mode().matchSeconds);
+}
+
+void BlackHole::announce() {
     for (const Player& player : field_.players()) {
         if (field_.scoreOf(field_.snakeOf(player)) >= kTon && reachedTon_.insert(player.snake).second)
             say(texts::kTon, player.snake);

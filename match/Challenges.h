@@ -139,6 +139,7 @@ private:
         bool knows(const std::string& lesson) const { return lessons.contains(lesson); }
     };
     void grow();
+    void announce();
     void teach(const Player& player, Beginner& beginner);
     const std::string* dueLesson(const Player& player, const Beginner& beginner) const;
     bool isFallingIn(const Snake& snake) const;

@@ -211,6 +211,7 @@ TEST(RoomModes, BeginnersLearnToSaveTheirWeightAndToEatRemains) {
                 me.wantsBoost = true;
                 field->tick();
                 for (const arena::Field::News& news : field->news) {
+                    EXPECT_EQ(news.snake, me.id);  // nobody else reads it
                     lessons.push_back(news.text);
                     lessonSeconds.push_back(field->playedSeconds());
                 }
