@@ -835,6 +835,43 @@ TEST_F(FarmBoard, AReloadBeforeTheReplyDoesNotCountADoubledRewardTwice) {
     EXPECT_EQ(PigData::foodMoney, account()["farm"]["foodValue"].integer());
 }
 
+// For jars and levels, the server doubles the last reward. So the next reward waits until a lost request has been
+// repeated.
+TEST_F(FarmBoard, ALostRequestToDoubleARewardDoesNotDoubleTheNextOne) {
+    const auto isOffered = [this] { return driver.shown("PigGetFoodValuePanel/btn_double"); };
+    const auto openJar = [&](int number) {
+        return driver.waitUntil([&] { return isOffered() || (driver.tapAt(platePosition(number)), false); }, 10);
+    };
+    const auto reachLevel = [&](int number) {
+        PigData::updateItemData(2 + number, 8 + number);
+        return driver.waitFor("PigLevelUpPanel/btn_get", 10) && driver.tap("PigLevelUpPanel/btn_get") &&
+               driver.waitUntil(isOffered, 2);
+    };
+    const std::pair<std::function<bool(int)>, const char*> cases[] = {{openJar, "foodValueDropMultiple"},
+                                                                      {reachLevel, "upgradeMultiple"}};
+    for (const auto& [earn, link] : cases) {
+        SCOPED_TRACE(link);
+        enter({{"site", Json::list({-1, -1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})},
+               {"level", 8},
+               {"foodValue", 0},
+               {"jars", 2}});
+        play("fail " + std::string(link));
+        int64_t earned = 0;
+        for (int number : {1, 2}) {
+            ASSERT_TRUE(earn(number));
+            earned += 2 * Json(driver.text("PigGetFoodValuePanel/count").substr(1)).integer();
+            tap("PigGetFoodValuePanel/btn_double");
+            driver.wait(0.5);
+            play("clear");
+        }
+        driver.wait(4);
+        EXPECT_EQ(PigData::foodMoney, earned);
+        EXPECT_EQ(account()["farm"]["foodValue"].integer(), earned);
+        MainScene::root()->find<BaseGame>("PigPanel")->close();
+        driver.wait(1);
+    }
+}
+
 TEST_F(FarmBoard, BoxesFallWhileThePlayerIsAway) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     driver.background(3600);

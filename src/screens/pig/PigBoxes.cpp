@@ -6,6 +6,7 @@
 #include "engine/scene/Events.h"
 #include "engine/widgets/Skeleton.h"
 #include "src/base/hub/TagMg.h"
+#include "src/base/texts/Languages.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
@@ -19,6 +20,7 @@ using PigData::boxData;
 
 namespace {
 constexpr int kPage = 1520018, kEmptyJarCode = -10010;
+constexpr const char* kDoubleLink = "foodValueDropMultiple";                     // doubles the last jar for an ad
 constexpr double kShownBoxSeconds = 1;                                           // until a box with a known dish opens
 constexpr double kSwellSeconds = 0.2, kSwollenScale = 1.3, kFlashSeconds = 0.1;  // when a box opens
 
@@ -152,14 +154,14 @@ void PigBoxes::askHowToOpen(int index) {
 // --- A jar of food value. An ad doubles it.
 
 void PigBoxes::claimFood(int index) {
+    if (PigTool::isDoublePending(kDoubleLink)) return TipMg::showTip(LG::serverDataLoadFailed);
     plate(index).status = PigData::isReserved;
     auto onReply = [this, index](const Reply& reply) {
         plate(index).status = PigData::isFree;
         const bool empty = reply["code"].integer() == kEmptyJarCode;
         if (reply.ok() || empty) PigData::updateItemData(index, 0);
         if (reply.ok())
-            PigPopups::offerDoubleFoodValue(board_.node, reply.data()["food_value"].integer(), kPage,
-                                            "foodValueDropMultiple");
+            PigPopups::offerDoubleFoodValue(board_.node, reply.data()["food_value"].integer(), kPage, kDoubleLink);
         else if (empty) TipMg::showTip(reply.message());
         else PigTool::checkActiveOver(reply);
         board_.sync();

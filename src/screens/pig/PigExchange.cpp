@@ -112,7 +112,8 @@ void reportLevel(int level, const Weak<Node>& panel, bool withPanel, const std::
         if (!withPanel) onResult(0);
     };
     auto retry = [=] { panel->after(kRetrySeconds, [=] { reportLevel(level, panel, withPanel, onResult); }); };
-    if (isAwaitingGold() && isValid(panel)) return retry();
+    const bool mustWait = isAwaitingGold() || PigTool::isDoublePending("upgradeMultiple");
+    if (mustWait && isValid(panel)) return retry();
     Json payload = getCommonData();
     if (!payload.exists()) return failed();
     payload.set("level", level).set("duration", levelTime);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <memory>
 #include <utility>
 
 #include "engine/base/Clock.h"
@@ -91,9 +93,17 @@ void PigTool::checkActiveOver(const Reply& reply) {
     if (reply.unanswered()) PigData::reloadFarm();
 }
 
+namespace {
+std::map<std::string, std::weak_ptr<void>> pendingDoubles;  // by link; each exists as long as its request is repeated
+}  // namespace
+
+bool PigTool::isDoublePending(const std::string& link) { return !pendingDoubles[link].expired(); }
+
 void PigTool::requestDouble(const std::string& link, const Json& params,
                             std::function<void(const Reply&)> onFirstReply) {
-    auto onReply = [onFirstReply = std::move(onFirstReply),
+    const std::shared_ptr<void> pending = std::make_shared<int>();
+    pendingDoubles[link] = pending;
+    auto onReply = [pending, onFirstReply = std::move(onFirstReply),
                     request = PigData::GrantRequest()](const Reply& reply) mutable {
         if (!onFirstReply) return PigData::reloadFarm();
         // The callback may hold the single reward (`holdFoodMoney`). It must end before the farm is loaded.

@@ -29,6 +29,9 @@ inline constexpr int kActivityOverCode = -1002;
 // Doubles a reward after its ad, and repeats the request until the server answers. `onFirstReply` gets the first reply,
 // or a failure if none comes. If the server answers only later, the farm is loaded again.
 void requestDouble(const std::string& link, const Json& params, std::function<void(const Reply&)> onFirstReply);
+// Returns whether `requestDouble` still repeats its request. For jars and levels, the server doubles the reward that it
+// has granted last. So the next reward must wait.
+bool isDoublePending(const std::string& link);
 }  // namespace PigTool
 
 // Reports how long each level took, for statistics.
