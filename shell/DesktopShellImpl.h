@@ -33,8 +33,8 @@ struct DesktopShell::Impl {
     void bindAccount();
     // Whether the order may be sent now: only for its buyer, and only to the server on which it was made.
     bool canSend(const Json& order);
-    // Returns an order that may be sent now and that the server has not confirmed yet: the one with these parameters, or
-    // the first one. Null if there is none.
+    // Returns an order that may be sent now and that the server has not confirmed yet: the one with these parameters,
+    // or the first one. Null if there is none.
     const Json* findOpenOrder(const Json* params = nullptr);
     void sendPurchase(const Json& order, int tries, JsonCallback answer);
     void confirmOrders();

@@ -36,8 +36,8 @@ public:
     void changeSettings(const Json& settings);  // changes only the settings that are given
     void save();
     // Payments that the server has not confirmed yet: {accid, id, params, paid, away, server}. `away`: made on another
-    // server than the game's own. `server`: the id of the server, or 0 if it has none. `keepOrder` takes `paid` from the
-    // buyer's play money. `endOrder` returns it if the server has refused the payment.
+    // server than the game's own. `server`: the id of the server, or 0 if it has none. `keepOrder` takes `paid` from
+    // the buyer's play money. `endOrder` returns it if the server has refused the payment.
     const Json& orders() const { return orders_; }
     void keepOrder(const Json& order);
     void endOrder(const Json& order, bool refused);

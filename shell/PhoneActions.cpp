@@ -541,9 +541,9 @@ void DesktopShell::Impl::bindAccount() {
     });
 }
 
-// Doesn't compare the id of the game's own server, so that no other server can pretend to be it. Friends' servers are told
-// apart by their ids. An order without an id was made on an older server, and is sent to any friend's server. Orders of
-// earlier versions of the game don't even say whose server it was, and are sent to every server.
+// An order of the game's own server is sent only to that server, whatever ids other servers tell. Friends' servers are
+// told apart by their ids. An order without an id was made on an older server, and is sent to any friend's server.
+// Orders of earlier versions of the game don't say whose server it was, and are sent to every server.
 bool DesktopShell::Impl::canSend(const Json& order) {
     if (order["accid"] != accounts.current().accid) return false;
     if (order["away"].flag(options.usesRemoteServer) != options.usesRemoteServer) return false;

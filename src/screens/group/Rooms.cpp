@@ -117,7 +117,8 @@ void cancelEndedSearch(const Json& login) {
     Rooms::send(Messages::CancleMatching, {{"rankId", Rooms::ownTier(model)}, {"gameModel", model.name}}, "取消匹配");
 }
 
-// The server ends a player's search before it removes the player from a team. Only at a login, the search goes on.
+// Usually, the server has ended the player's search before. But at a login, it removes the player from the team of the
+// lost connection, and continues the search.
 void onLeftTeam(const Json& message) {
     if (isLoggedIn && message["accid"] == PD::user.accid) PD::endedSearchOf.clear();
 }
