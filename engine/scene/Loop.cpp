@@ -194,6 +194,7 @@ void pageBack() {
 void reset() {
     suspended = programClosing = false;
     pageTick = nullptr;
+    onPageBack = nullptr;
     StageAccess::clear();
     inputs.clear();
     {
