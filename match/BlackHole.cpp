@@ -88,7 +88,7 @@ const std::string* BlackHole::dueLesson(const Player& player, const Beginner& be
     const Snake& snake = field_.snakeOf(player);
     const double now = playedSeconds(), distance = distanceToRim(snake);
     if (guided_ && !beginner.knows(texts::kHolePulls)) {
-        // The warning is urgent, so it doesn't wait. No lesson begins that its latest time would cut short.
+        // The warning is urgent, so it doesn't wait. Shortly before its latest time, no other lesson begins.
         if (distance < kWarningSeconds * snake.speed || now >= kLatestWarning) return &texts::kHolePulls;
         if (now + kLessonSeconds > kLatestWarning) return nullptr;
     }
@@ -102,8 +102,8 @@ const std::string* BlackHole::dueLesson(const Player& player, const Beginner& be
                now < beginner.lastKillAt + kLessonSeconds) {
         return nullptr;
     }
-    const bool hasBoosted = beginner.boostTicks >= kBoostLessonTicks || (guided_ && now >= kLatestBoostLesson);
-    if (!beginner.knows(texts::kBoostCosts) && hasBoosted) return &texts::kBoostCosts;
+    const bool isBoostLessonDue = beginner.boostTicks >= kBoostLessonTicks || (guided_ && now >= kLatestBoostLesson);
+    if (!beginner.knows(texts::kBoostCosts) && isBoostLessonDue) return &texts::kBoostCosts;
     if (!beginner.knows(texts::kEatRemains) && remainsNear(snake.head) > kRemainsWorth) return &texts::kEatRemains;
     return nullptr;
 }

@@ -455,7 +455,7 @@ void Hud::showWaitingMessage() {
     }
 }
 
-// A message stays until the player has read it. Meanwhile, only a warning replaces it, and the last other one waits.
+// While the player reads a message, only a warning replaces it. Other news waits, but only the latest.
 void Hud::addNews(const std::string& words) {
     if (readingTicks_ > 0 && !texts::isWarning(words)) nextNews_ = {words, match_.playedSeconds()};
     else sayNews(words);
