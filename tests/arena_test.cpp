@@ -417,6 +417,32 @@ TEST_F(ArenaTest, ShowsLandBeforeTheKillThatBroughtIt) {
     EXPECT_GE(messageTicks.front(), arena::kTicksPerSecond);
 }
 
+// The player beats a snake while a message about a circle is shown, and closes the next circle before it has gone.
+TEST_F(ArenaTest, ShowsTheLandOfAKillBetweenTwoCircles) {
+    begin(arena::domination, {{"baping_mode", kLand}});
+    arena::Match& match = view()->match();
+    arena::World& world = match.localField()->world();
+    arena::Snake& me = ownSnake(match);
+    const auto circleUntilNews = [&](Vec2 place) {
+        me.length = 1000;
+        world.place(me, place, 0, 0);
+        for (int tick = 0; tick < 3 * arena::kTicksPerSecond; ++tick) {
+            me.deathless = true;
+            match.steer(me.heading + 1, false);
+            recordMessages(1);
+            if (std::ranges::any_of(match.news, [](const auto& words) { return words.starts_with("圈地+"); })) return;
+        }
+        ADD_FAILURE() << "no circle";
+    };
+    circleUntilNews({-300, 300});
+    arena::Snake& rival = world.snakes().back();
+    giveLand(match, rival, 31);
+    killNow(world, rival, me.id);
+    circleUntilNews({300, 300});
+    recordMessages(2 * arena::kTicksPerSecond);
+    EXPECT_THAT(messages, testing::Contains("抢地盘+31%"));
+}
+
 // A kill doesn't show whether the player can capture land, so the lesson still comes, but not before the player has read
 // the messages about the kill.
 TEST(ArenaNews, ExplainsHowToWinLandAfterAKill) {
