@@ -57,6 +57,7 @@ const std::string_view kLinksWithoutAmounts[] = {
     "history_black_shop_buy",    // the price of the product
     "treasure_chest_lottery",    // the price on the chest
     "skin_lottery_lottery",      // the price of a wish, once or ten times
+    "luck_lottery_lottery",      // the price of a draw, once or ten times
     "endlessSettleCurReward",    // its reply also contains what the match has already paid
     "more_model_adSettle",       // its reply also contains what the match has already paid
     "newYear_exchange",          // a fixed price for each gem
