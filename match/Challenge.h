@@ -36,7 +36,7 @@ struct Spiral {
     static constexpr double kTurnSpacing = 300;   // points from one turn to the next
     static constexpr double kHeartRadius = 110;   // points from the centre; a head that comes nearer touches the heart
     double outerAngle, innerAngle, reachedAngle;  // angles: the way's beginning, its end, and the player's progress
-    bool isWrongWay = false;                      // the player swims back, and has been warned
+    int wrongWayWarnings = 0;                     // shown between the furthest point and the player
     double doorAngle() const { return innerAngle + 2 * kPi; }  // the last wall ends here, at the entrance to the heart
     static Vec2 wallAt(double angle) { return unitVector(angle) * (kTurnSpacing * angle / (2 * kPi)); }
     static Vec2 pathAt(double angle) {

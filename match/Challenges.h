@@ -85,7 +85,6 @@ private:
     void warnOfWrongWay(double angle);
     bool heartTouched_ = false;
     int announcedPercent_ = 0;
-    int wrongWayWarnings_ = 0;  // between the furthest point and the player
 };
 
 // Ranked teams: the first team whose total length reaches the goal wins. From time to time, a golden dragon appears.

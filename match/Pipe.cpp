@@ -52,12 +52,11 @@ void Pipe::warnOfWrongWay(double angle) {
     const double reached = spiral->reachedAngle, now = std::max(reached, angle);
     const double meanRadius = (Spiral::pathAt(reached).length() + Spiral::pathAt(now).length()) / 2;
     const double distance = (now - reached) * meanRadius;
-    wrongWayWarnings_ = std::min(wrongWayWarnings_, int(std::lround(distance / kWarningDistance)));
-    if (distance >= (wrongWayWarnings_ + 1) * kWarningDistance) {
-        ++wrongWayWarnings_;
-        say(texts::kWrongWay);
-    }
-    spiral->isWrongWay = wrongWayWarnings_ > 0;
+    int& warnings = spiral->wrongWayWarnings;
+    warnings = std::min(warnings, int(std::lround(distance / kWarningDistance)));
+    if (distance < (warnings + 1) * kWarningDistance) return;
+    ++warnings;
+    say(texts::kWrongWay);
 }
 
 // Returns the share of the area that lies behind the player, between the start and the entrance to the heart.

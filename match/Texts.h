@@ -24,6 +24,9 @@ inline bool isWarning(const std::string& text) {
     return text == kLeaveRing || text == kStormComes || text == kHolePulls || text == kWrongWay;
 }
 
+// Returns true for news that may come every second, so that it would replace all other news that waits.
+inline bool isFrequent(const std::string& text) { return text.starts_with(kLandGained); }
+
 // Returns how long a child needs to read the text.
 inline double secondsToRead(const std::string& text) {
     constexpr double kSecondsPerLetter = 0.25, kMinSeconds = 1.6;

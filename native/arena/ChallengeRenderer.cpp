@@ -170,7 +170,7 @@ void ChallengeRenderer::drawSpiral(Canvas& canvas, Vec2 middle, double scale, do
 void ChallengeRenderer::drawChevrons(Canvas& canvas, const Camera& camera, double age) const {
     const Spiral& spiral = *match_.challenge()->spiral;
     if (match_.challenge()->isWon()) return;
-    const double farthest = spiral.isWrongWay ? spiral.outerAngle + kDeadEndAngle : spiral.reachedAngle;
+    const double farthest = spiral.wrongWayWarnings > 0 ? spiral.outerAngle + kDeadEndAngle : spiral.reachedAngle;
     double along = 0;
     for (double angle = spiral.doorAngle(); angle < farthest; along += kChevronSpacing) {
         const Vec2 at = middleOfWay(angle, match_.mode().radius);

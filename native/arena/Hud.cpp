@@ -455,12 +455,11 @@ void Hud::showWaitingMessage() {
     }
 }
 
-// While the player reads a message, only a warning replaces it. Other news waits, but only the latest. The player may
-// close a circle every second, so news about one doesn't replace waiting news, such as that about the land of a kill.
+// While the player reads a message, only a warning replaces it. Other news waits, but only the latest, and frequent news
+// only if no other waits.
 void Hud::addNews(const std::string& words) {
     if (readingTicks_ == 0 || texts::isWarning(words)) return sayNews(words);
-    const bool isAboutCircle = words.starts_with(texts::kLandGained);
-    if (!isAboutCircle || nextNews_.words.empty()) nextNews_ = {words, match_.playedSeconds()};
+    if (nextNews_.words.empty() || !texts::isFrequent(words)) nextNews_ = {words, match_.playedSeconds()};
 }
 
 void Hud::sayNews(const std::string& words) {
